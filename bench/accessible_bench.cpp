@@ -13,15 +13,15 @@ constexpr std::int32_t rowCount = 1'000'000;
 
 RVHandle report() {
     static const RVHandle window = [] {
-        RVHandle made = rvCompile(
-            u"release 10.5; rowvane(units=1) header(height=20) detail(height=20) summary(height=20) "
-            u"table(column=(type=long name=region dbname=\"region\") column=(type=long name=amount "
-            u"dbname=\"amount\")) "
-            u"group(level=1 header.height=20 trailer.height=0 by=(\"region\")) "
-            u"text(band=header.1 text=\"Region\" x=\"0\" y=\"0\" width=\"90\" height=\"16\") "
-            u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"90\" height=\"16\" tabsequence=10) "
-            u"column(band=detail id=2 x=\"100\" y=\"0\" width=\"90\" height=\"16\" tabsequence=20)",
-            nullptr, nullptr, nullptr);
+        RVHandle made = rvCompile(uR"(
+            release 10.5; rowvane(units=1) header(height=20) detail(height=20) summary(height=20)
+            table(column=(type=long name=region dbname="region")
+                column=(type=long name=amount dbname="amount"))
+            group(level=1 header.height=20 trailer.height=0 by=("region"))
+            text(band=header.1 text="Region" x="0" y="0" width="90" height="16")
+            column(band=detail id=1 x="0" y="0" width="90" height="16" tabsequence=10)
+            column(band=detail id=2 x="100" y="0" width="90" height="16" tabsequence=20))",
+                                  nullptr, nullptr, nullptr);
         std::vector<RVFunctionValue> items(2 * std::size_t{rowCount}), rows(rowCount);
         for (std::size_t i = 0; i < rows.size(); ++i) {
             items[2 * i] = {.type = RV_LONG, .number = static_cast<double>(i / 100)};

@@ -15,6 +15,7 @@
 #include "data/editing/row_edit.h"
 #include "platform/window/window.h"
 #include "platform/window/window_messages.h"
+#include "tests/support/with_values.h"
 
 namespace rowvane {
 namespace {
@@ -22,12 +23,12 @@ namespace {
 constexpr int rows = 1'000'000;
 
 std::unique_ptr<RVInstance> report(std::u16string_view statements) {
-    auto instance = compileDefinition(
-        std::u16string(
-            u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=a "
-            u"dbname=\"a\") column=(type=long name=b dbname=\"b\") column=(type=number name=amount "
-            u"dbname=\"amount\")) ")
-            .append(statements));
+    auto instance = compileDefinition(withValues({statements}, uR"(
+        release 10.5; rowvane(units=1) detail(height=20)
+        table(column=(type=long name=a dbname="a")
+            column=(type=long name=b dbname="b")
+            column=(type=number name=amount dbname="amount"))
+        {})"));
     if (!instance) throw std::runtime_error("the definition doesn't compile");
     RowSet& set = instance->table->data();
     for (int i = 0; i < rows; ++i) {
@@ -48,14 +49,13 @@ void filterRows(benchmark::State& state) {
 BENCHMARK(filterRows)->Unit(benchmark::kMillisecond);
 
 void groupAndSum(benchmark::State& state) {
-    auto instance = report(
-        u"group(level=1 by=(\"a\")) group(level=2 by=(\"b\")) group(level=3 by=(\"amount > 20\")) "
-        u"compute(band=detail name=s1 expression=\"sum(amount for group 1)\" x=\"0\" y=\"0\" width=\"9\" "
-        u"height=\"9\") "
-        u"compute(band=detail name=s2 expression=\"sum(amount for group 2)\" x=\"0\" y=\"0\" width=\"9\" "
-        u"height=\"9\") "
-        u"compute(band=detail name=s3 expression=\"sum(amount for group 3)\" x=\"0\" y=\"0\" width=\"9\" "
-        u"height=\"9\")");
+    auto instance = report(uR"=(
+        group(level=1 by=("a"))
+        group(level=2 by=("b"))
+        group(level=3 by=("amount > 20"))
+        compute(band=detail name=s1 expression="sum(amount for group 1)" x="0" y="0" width="9" height="9")
+        compute(band=detail name=s2 expression="sum(amount for group 2)" x="0" y="0" width="9" height="9")
+        compute(band=detail name=s3 expression="sum(amount for group 3)" x="0" y="0" width="9" height="9"))=");
     for (auto _ : state) {
         rvGroupsRecalc(*instance);
         benchmark::DoNotOptimize(describeProperties(*instance, u"evaluate('s1 + s2 + s3', 1000000)"));
@@ -63,14 +63,12 @@ void groupAndSum(benchmark::State& state) {
 }
 BENCHMARK(groupAndSum)->Unit(benchmark::kMillisecond);
 
-constexpr std::u16string_view sumsByGroup =
-    u"group(level=1 by=(\"a\")) group(level=2 by=(\"b\")) "
-    u"compute(band=trailer.1 name=s1 expression=\"sum(amount for group 1)\" x=\"0\" y=\"0\" width=\"9\" "
-    u"height=\"9\") "
-    u"compute(band=trailer.2 name=s2 expression=\"sum(amount for group 2)\" x=\"0\" y=\"0\" width=\"9\" "
-    u"height=\"9\") "
-    u"compute(band=summary name=s expression=\"sum(amount for all)\" x=\"0\" y=\"0\" width=\"9\" "
-    u"height=\"9\")";
+constexpr std::u16string_view sumsByGroup = uR"=(
+    group(level=1 by=("a"))
+    group(level=2 by=("b"))
+    compute(band=trailer.1 name=s1 expression="sum(amount for group 1)" x="0" y="0" width="9" height="9")
+    compute(band=trailer.2 name=s2 expression="sum(amount for group 2)" x="0" y="0" width="9" height="9")
+    compute(band=summary name=s expression="sum(amount for all)" x="0" y="0" width="9" height="9"))=";
 
 void sumByGroup(benchmark::State& state) {
     auto instance = report(sumsByGroup);
@@ -129,10 +127,10 @@ BENCHMARK(changeItemUnderSums)->Unit(benchmark::kMillisecond);
 void fillItemByItem(benchmark::State& state, std::u16string_view group, const char16_t* total) {
     constexpr int added = 100'000;
     for (auto _ : state) {
-        auto instance = compileDefinition(
-            std::u16string(u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=a "
-                           u"dbname=\"a\") column=(type=number name=n dbname=\"n\")) ")
-                .append(group));
+        auto instance = compileDefinition(withValues({group}, uR"(
+            release 10.5; rowvane(units=1) detail(height=20)
+            table(column=(type=long name=a dbname="a") column=(type=number name=n dbname="n"))
+            {})"));
         if (!instance) throw std::runtime_error("the definition doesn't compile");
         for (int row = 1; row <= added; ++row) {
             rvTableInsertRow(*instance, 0, RVBuffer::Primary);

@@ -12,11 +12,12 @@ constexpr std::int32_t rowCount = 100'000;
 
 RVHandle report() {
     static const RVHandle control = [] {
-        RVHandle made = rvCompile(
-            u"release 10.5; rowvane(units=1) table(column=(type=char(20) name=region dbname=\"region\") "
-            u"column=(type=number name=amount dbname=\"amount\") column=(type=long name=year "
-            u"dbname=\"year\"))",
-            nullptr, nullptr, nullptr);
+        RVHandle made = rvCompile(uR"(
+            release 10.5; rowvane(units=1)
+            table(column=(type=char(20) name=region dbname="region")
+                column=(type=number name=amount dbname="amount")
+                column=(type=long name=year dbname="year")))",
+                                  nullptr, nullptr, nullptr);
         RVObjectStorage* root = rvCreateObjectStorage(made);
         const RVFunctionValue row[] = {{.type = RV_TEXT, .text = u"North"},
                                        {.type = RV_NUMBER, .number = 12.5},

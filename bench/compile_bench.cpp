@@ -7,16 +7,18 @@ namespace rowvane {
 namespace {
 
 std::u16string definition(int objects) {
-    std::u16string text =
-        u"release 10.5; rowvane(units=1) header(height=40) detail(height=20) "
-        u"table(column=(type=char(20) name=city dbname=\"city\") column=(type=number name=amount "
-        u"dbname=\"amount\") retrieve=\"SELECT city, amount FROM sale\") ";
+    std::u16string text = uR"(
+        release 10.5; rowvane(units=1) header(height=40) detail(height=20)
+        table(column=(type=char(20) name=city dbname="city")
+            column=(type=number name=amount dbname="amount")
+            retrieve="SELECT city, amount FROM sale"))";
     for (int i = 0; i < objects; ++i)
-        text += i % 2 ? u"column(band=detail id=1 x=\"10\" y=\"0\" width=\"90\" height=\"18\" "
-                        u"color=\"0~tif(amount > 10, 255, 0)\" font.face=\"Arial\" font.height=\"-10\") "
-                      : u"text(band=header text=\"City\" x=\"10\" y=\"4\" width=\"90\" height=\"18\" "
-                        u"alignment=\"2\" "
-                        u"font.face=\"Arial\" font.height=\"-10\" font.weight=\"700\") ";
+        text += i % 2 ? uR"=(
+        column(band=detail id=1 x="10" y="0" width="90" height="18" color="0~tif(amount > 10, 255, 0)"
+            font.face="Arial" font.height="-10"))="
+                      : uR"(
+        text(band=header text="City" x="10" y="4" width="90" height="18" alignment="2" font.face="Arial"
+            font.height="-10" font.weight="700"))";
     return text;
 }
 

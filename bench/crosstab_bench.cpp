@@ -35,11 +35,10 @@ const std::shared_ptr<Database>& sales() {
 }
 
 void crosstabOfManyRows(benchmark::State& state) {
-    auto crosstab = compileDefinition(
-        u"release 10.5; rowvane(processing=4 crosstab.dynamic=yes) table(retrieve=\"SELECT town, year, "
-        u"amount FROM "
-        u"sale\") crosstab(band=foreground columns=\"year\" rows=\"town\" values=\"sum(amount for "
-        u"crosstab)\")");
+    auto crosstab = compileDefinition(uR"=(
+        release 10.5; rowvane(processing=4 crosstab.dynamic=yes)
+        table(retrieve="SELECT town, year, amount FROM sale")
+        crosstab(band=foreground columns="year" rows="town" values="sum(amount for crosstab)"))=");
     if (!crosstab) throw std::runtime_error("the definition doesn't compile");
     crosstab->table->transaction.bound = sales();
     setUpDataStore(*crosstab);

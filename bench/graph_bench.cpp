@@ -136,13 +136,13 @@ BENCHMARK_CAPTURE(gnuplot, columns, fiveTimesThreeColumns(), "i:xtic(1) with his
     ->UseRealTime();
 
 void graphOfManyRows(benchmark::State& state) {
-    auto report = compileDefinition(
-        u"release 9; rowvane(units=1) detail(height=20) summary(height=300) table(column=(type=number "
-        u"name=month "
-        u"dbname=\"m\") column=(type=char(10) name=shop dbname=\"s\") column=(type=number name=amount "
-        u"dbname=\"a\")) "
-        u"graph(band=summary x=\"0\" y=\"0\" height=\"300\" width=\"500\" graphtype=\"12\" series=\"shop\" "
-        u"category=\"month\" values=\"sum(amount for graph)\" category.sort=\"1\" name=g)");
+    auto report = compileDefinition(uR"=(
+        release 9; rowvane(units=1) detail(height=20) summary(height=300)
+        table(column=(type=number name=month dbname="m")
+            column=(type=char(10) name=shop dbname="s")
+            column=(type=number name=amount dbname="a"))
+        graph(band=summary x="0" y="0" height="300" width="500" graphtype="12" series="shop" category="month"
+            values="sum(amount for graph)" category.sort="1" name=g))=");
     RowSet& rows = report->table->rows();
     for (int i = 0; i < 1'000'000; ++i) {
         RVRowRecord* row = rows.newRow();

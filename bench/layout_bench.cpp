@@ -10,6 +10,7 @@
 #include "core/rows/table_block.h"
 #include "data/row_range.h"
 #include "platform/draw/text_layout.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
@@ -44,10 +45,10 @@ void LayoutFixedRows(benchmark::State& state) {
 }
 
 void LayoutGroupedRows(benchmark::State& state) {
-    auto instance = report(
-        u"rowvane(units=1) header(height=40) detail(height=20) "
-        u"group(level=1 by=(\"a\") header.height=30 trailer.height=20)",
-        1'000'000);
+    auto instance = report(uR"(
+        rowvane(units=1) header(height=40) detail(height=20)
+        group(level=1 by=("a") header.height=30 trailer.height=20))",
+                           1'000'000);
     for (int row = 0; row < 1'000'000; row += 10) instance->groupBreaks.starts.push_back({row, 0});
     instance->groupBreaks.found = instance->table->now();
     pages(state, *instance);
@@ -72,13 +73,11 @@ void FindRowsOfGroups(benchmark::State& state) {
 constexpr int autosizedRows = 100'000;
 
 std::unique_ptr<RVInstance> autosizedReport() {
-    return report(
-        u"rowvane(units=1) header(height=40) detail(height=20 height.autosize=yes) "
-        u"text(band=detail x=\"0\" y=\"0\" width=\"100\" height=\"18\" height.autosize=yes "
-        u"font.height=\"12\" "
-        u"text=\"~tleft('" +
-            std::u16string(words) + u"', a)\")",
-        autosizedRows);
+    return report(withValues({words}, uR"=(
+        rowvane(units=1) header(height=40) detail(height=20 height.autosize=yes)
+        text(band=detail x="0" y="0" width="100" height="18" height.autosize=yes font.height="12"
+            text="~tleft('{}', a)"))="),
+                  autosizedRows);
 }
 
 void LayoutAutosizedRows(benchmark::State& state) {
@@ -111,10 +110,10 @@ void LimitMeasuredTexts(benchmark::State& state) {
 }
 
 void FindRowAtPlace(benchmark::State& state) {
-    auto instance = report(
-        u"rowvane(units=1) header(height=40) detail(height=20) "
-        u"group(level=1 by=(\"a\") header.height=30 trailer.height=20)",
-        1'000'000);
+    auto instance = report(uR"(
+        rowvane(units=1) header(height=40) detail(height=20)
+        group(level=1 by=("a") header.height=30 trailer.height=20))",
+                           1'000'000);
     for (int row = 0; row < 1'000'000; row += 10) instance->groupBreaks.starts.push_back({row, 0});
     instance->groupBreaks.found = instance->table->now();
     RVLayout laidOut = layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 1000});

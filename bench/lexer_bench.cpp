@@ -3,6 +3,7 @@
 #include <string>
 
 #include "platform/text/lexer.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
@@ -15,14 +16,11 @@ const std::u16string& definition() {
         for (int i = 0; all.size() * sizeof(char16_t) < 1'000'000; ++i) {
             std::u16string name = u"amount_";
             for (char digit : std::to_string(i)) name += static_cast<char16_t>(digit);
-            all +=
-                u"column(band=detail id=12 alignment=\"1\" tabsequence=10 border=\"0\" color=\"33554432\" "
-                u"x=\"1024\" "
-                u"y=\"8\" height=\"76\" width=\"329\" format=\"[general]~t~\"#,##0.00~\"\" name=" +
-                name +
-                u" visible=\"1\" edit.limit=0 edit.case=any edit.autohscroll=yes font.face=\"Sans\" "
-                u"font.height=\"-10\" font.weight=\"400\" background.mode=\"1\" "
-                u"background.color=\"536870912\")\n";
+            all += withValues({name}, uR"(
+                column(band=detail id=12 alignment="1" tabsequence=10 border="0" color="33554432" x="1024"
+                    y="8" height="76" width="329" format="[general]~t~"#,##0.00~"" name={} visible="1"
+                    edit.limit=0 edit.case=any edit.autohscroll=yes font.face="Sans" font.height="-10"
+                    font.weight="400" background.mode="1" background.color="536870912"))");
         }
         return all;
     }();

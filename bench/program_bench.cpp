@@ -26,12 +26,13 @@ void run(benchmark::State& state, const std::string& command) {
 
 // Measures the time from the start of the program to the page of a small report.
 void programPrintsAPage(benchmark::State& state) {
-    std::ofstream(definition())
-        << "release 10.5; rowvane(units=1) detail(height=20) table("
-           "column=(type=char(40) name=customer dbname=\"customer\") column=(type=number name=price "
-           "dbname=\"price\") retrieve=\"SELECT customer, price FROM sale LIMIT 40\") "
-           "column(band=detail id=1 x=\"10\" y=\"2\" width=\"200\" height=\"16\" font.height=\"-10\") "
-           "column(band=detail id=2 x=\"220\" y=\"2\" width=\"90\" height=\"16\" font.height=\"-10\")";
+    std::ofstream(definition()) << R"(
+        release 10.5; rowvane(units=1) detail(height=20)
+        table(column=(type=char(40) name=customer dbname="customer")
+            column=(type=number name=price dbname="price")
+            retrieve="SELECT customer, price FROM sale LIMIT 40")
+        column(band=detail id=1 x="10" y="2" width="200" height="16" font.height="-10")
+        column(band=detail id=2 x="220" y="2" width="90" height="16" font.height="-10"))";
     run(state,
         ROWVANE_PROGRAM " '" + definition() + "' -d '" + salesFile() + "' -t pdf -o '" + target() + "'");
 }
@@ -58,12 +59,17 @@ void programPrintsItsDefinition(benchmark::State& state) {
 BENCHMARK(programPrintsItsDefinition)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 void programSavesCsv(benchmark::State& state) {
-    std::ofstream(definition())
-        << "release 10.5; table(column=(type=long name=id dbname=\"id\") column=(type=long name=amount "
-           "dbname=\"amount\") column=(type=number name=price dbname=\"price\") column=(type=date name=day "
-           "dbname=\"day\") column=(type=char(40) name=customer dbname=\"customer\") column=(type=char(40) "
-           "name=city dbname=\"city\") column=(type=char(40) name=product dbname=\"product\") "
-           "column=(type=char(80) name=remark dbname=\"remark\") retrieve=\"SELECT * FROM sale\")";
+    std::ofstream(definition()) << R"(
+        release 10.5;
+        table(column=(type=long name=id dbname="id")
+            column=(type=long name=amount dbname="amount")
+            column=(type=number name=price dbname="price")
+            column=(type=date name=day dbname="day")
+            column=(type=char(40) name=customer dbname="customer")
+            column=(type=char(40) name=city dbname="city")
+            column=(type=char(40) name=product dbname="product")
+            column=(type=char(80) name=remark dbname="remark")
+            retrieve="SELECT * FROM sale"))";
     run(state,
         ROWVANE_PROGRAM " '" + definition() + "' -d '" + salesFile() + "' -t csv -o '" + target() + "'");
 }

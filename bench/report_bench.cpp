@@ -17,6 +17,7 @@
 #include "paint/print_job.h"
 #include "platform/print/printer.h"
 #include "platform/text/text.h"
+#include "tests/support/with_values.h"
 
 namespace rowvane {
 
@@ -30,21 +31,22 @@ std::u16string definition() {
         const std::u16string number = fromUtf8(std::to_string(i)), x = fromUtf8(std::to_string(i * 90 - 80));
         const bool isText = i % 2 == 1;
         const std::u16string place =
-            u" x=\"" + x + u"\" y=\"1\" width=\"85\" height=\"16\" font.face=\"Arial\" font.height=\"-9\"";
+            u" x=\"" + x + uR"(" y="1" width="85" height="16" font.face="Arial" font.height="-9")";
         table += u"column=(type=" + std::u16string(isText ? u"char(20)" : u"number") + u" name=c" + number +
                  u" dbname=\"c" + number + u"\") ";
         objects += u"text(band=header text=\"Column " + number + u"\"" + place + u" font.weight=\"700\") ";
         objects += u"column(band=detail id=" + number + place +
-                   (isText ? u") " : u" alignment=\"1\" format=\"#,##0.00\") ");
+                   (isText ? u") " : uR"( alignment="1" format="#,##0.00") )");
         if (!isText)
             objects += u"compute(band=trailer.1 expression=\"sum(c" + number + u" for group 1)\"" + place +
-                       u" alignment=\"1\" format=\"#,##0.00\") ";
+                       uR"( alignment="1" format="#,##0.00") )";
     }
-    return u"release 10.5; rowvane(units=1) header(height=24) detail(height=20) footer(height=20) " + table +
-           u") group(level=1 by=(\"c1\") header.height=0 trailer.height=22) "
-           u"compute(band=footer expression=\"'Page ' + page() + ' of ' + pageCount()\" x=\"10\" y=\"2\" "
-           u"width=\"200\" height=\"16\" font.face=\"Arial\" font.height=\"-9\") " +
-           objects;
+    return withValues({table, objects}, uR"=(
+        release 10.5; rowvane(units=1) header(height=24) detail(height=20) footer(height=20) {})
+        group(level=1 by=("c1") header.height=0 trailer.height=22)
+        compute(band=footer expression="'Page ' + page() + ' of ' + pageCount()" x="10" y="2" width="200"
+            height="16" font.face="Arial" font.height="-9")
+        {})=");
 }
 
 std::unique_ptr<RVInstance> report() {

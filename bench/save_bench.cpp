@@ -13,6 +13,7 @@
 #include "saveas/import.h"
 #include "saveas/save_as.h"
 #include "snapshot/load_snapshot.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
@@ -46,15 +47,18 @@ class PeakMemory {
 };
 
 std::unique_ptr<RVInstance> retrieveSales(const std::u16string& settings = u"") {
-    auto instance = compileDefinition(
-        u"release 10.5; rowvane(units=1) table("
-        u"column=(type=long name=id dbname=\"id\") column=(type=long name=amount dbname=\"amount\")"
-        u"column=(type=number name=price dbname=\"price\") column=(type=date name=day dbname=\"day\")"
-        u"column=(type=char(40) name=customer dbname=\"customer\")"
-        u"column=(type=char(40) name=city dbname=\"city\")"
-        u"column=(type=char(40) name=product dbname=\"product\")"
-        u"column=(type=char(80) name=remark dbname=\"remark\") retrieve=\"SELECT * FROM sale\") " +
-        settings);
+    auto instance = compileDefinition(withValues({settings}, uR"(
+        release 10.5; rowvane(units=1)
+        table(column=(type=long name=id dbname="id")
+            column=(type=long name=amount dbname="amount")
+            column=(type=number name=price dbname="price")
+            column=(type=date name=day dbname="day")
+            column=(type=char(40) name=customer dbname="customer")
+            column=(type=char(40) name=city dbname="city")
+            column=(type=char(40) name=product dbname="product")
+            column=(type=char(80) name=remark dbname="remark")
+            retrieve="SELECT * FROM sale")
+        {})"));
     if (!instance) return nullptr;
     Result<std::unique_ptr<Database>> database = connectDatabase({.database = fromUtf8(salesFile())});
     instance->table->transaction.bound = std::move(*database);
@@ -180,12 +184,11 @@ void importXml(benchmark::State& state) {
 BENCHMARK(importXml)->Unit(benchmark::kMillisecond);
 void importXmlByTemplate(benchmark::State& state) {
     const std::string file = salesFile() + ".xml";
-    import(
-        state, file, RV_SAVE_XML,
-        u"import.xml(useTemplate=\"t\") export.xml(useTemplate=\"t\" template=(name=\"t\" xml=\"<sales><sale "
-        u"__qfband='detail'><id>id</id><amount>amount</amount><price>price</price><day>day</day>"
-        u"<customer>customer</customer><city>city</city><product>product</product><remark>remark</remark>"
-        u"</sale></sales>\"))");
+    import(state, file, RV_SAVE_XML, uR"(
+        import.xml(useTemplate="t")
+        export.xml(useTemplate="t"
+            template=(name="t"
+                xml="<sales><sale __qfband='detail'><id>id</id><amount>amount</amount><price>price</price><day>day</day><customer>customer</customer><city>city</city><product>product</product><remark>remark</remark></sale></sales>")))");
     std::filesystem::remove(file);
 }
 BENCHMARK(importXmlByTemplate)->Unit(benchmark::kMillisecond);

@@ -12,6 +12,7 @@
 #include "html/post/posted_action.h"
 #include "layout/control_setup.h"
 #include "platform/text/text.h"
+#include "tests/support/with_values.h"
 #include "xhtml/xhtml_page.h"
 #include "xml/web_settings.h"
 
@@ -29,8 +30,9 @@ std::unique_ptr<RVInstance> report(int rows, const std::u16string& settings) {
         const std::u16string name = u"c" + number(column), type = column < 3 ? u"long" : u"char(40)";
         columns += u"column=(type=" + type + (column == 1 ? u" key=yes" : u"") + u" name=" + name +
                    u" dbname=\"" + name + u"\") ";
-        objects += u"column(band=detail id=" + number(column) + u" x=\"" + number(column * 90) +
-                   u"\" y=\"0\" width=\"85\" height=\"18\" tabsequence=" + number(column * 10) + u") ";
+        objects +=
+            withValues({number(column), number(column * 90), number(column * 10)},
+                       uR"(column(band=detail id={} x="{}" y="0" width="85" height="18" tabsequence={}) )");
     }
     auto instance = compileDefinition(u"release 10.5; rowvane(units=1 " + settings +
                                       u") detail(height=20) table(" + columns + u") " + objects);

@@ -25,22 +25,21 @@ class SalesWindow {
         RVLogin login{};
         login.database = file.c_str();
         database_ = rvTransactionConnect(&login, nullptr);
-        const RVHandle report = rvCompile(
-            u"release 10.5; rowvane(units=1) header(height=24) detail(height=20) footer(height=24) "
-            u"table(column=(type=long name=id dbname=\"id\") column=(type=number name=price "
-            u"dbname=\"price\") "
-            u"column=(type=date name=day dbname=\"day\") column=(type=char(40) name=customer "
-            u"dbname=\"customer\") "
-            u"column=(type=char(40) name=city dbname=\"city\") "
-            u"retrieve=\"SELECT id, price, day, customer, city FROM sale\") "
-            u"column(band=detail id=1 x=\"0\" y=\"1\" width=\"90\" height=\"18\" tabsequence=10) "
-            u"column(band=detail id=2 x=\"100\" y=\"1\" width=\"90\" height=\"18\" tabsequence=20) "
-            u"column(band=detail id=3 x=\"200\" y=\"1\" width=\"90\" height=\"18\" tabsequence=30) "
-            u"column(band=detail id=4 x=\"300\" y=\"1\" width=\"190\" height=\"18\" tabsequence=40) "
-            u"column(band=detail id=5 x=\"500\" y=\"1\" width=\"190\" height=\"18\" tabsequence=50) "
-            u"compute(band=footer expression=\"sum(price for all)\" x=\"100\" y=\"1\" width=\"190\" "
-            u"height=\"18\")",
-            nullptr, nullptr, nullptr);
+        const RVHandle report = rvCompile(uR"=(
+            release 10.5; rowvane(units=1) header(height=24) detail(height=20) footer(height=24)
+            table(column=(type=long name=id dbname="id")
+                column=(type=number name=price dbname="price")
+                column=(type=date name=day dbname="day")
+                column=(type=char(40) name=customer dbname="customer")
+                column=(type=char(40) name=city dbname="city")
+                retrieve="SELECT id, price, day, customer, city FROM sale")
+            column(band=detail id=1 x="0" y="1" width="90" height="18" tabsequence=10)
+            column(band=detail id=2 x="100" y="1" width="90" height="18" tabsequence=20)
+            column(band=detail id=3 x="200" y="1" width="90" height="18" tabsequence=30)
+            column(band=detail id=4 x="300" y="1" width="190" height="18" tabsequence=40)
+            column(band=detail id=5 x="500" y="1" width="190" height="18" tabsequence=50)
+            compute(band=footer expression="sum(price for all)" x="100" y="1" width="190" height="18"))=",
+                                          nullptr, nullptr, nullptr);
         rvSetTrans(report, database_);
         rvRetrieve(report, nullptr, 0);
         window_ = rvCreateWindow(u"", u"Sales", RV_STYLE_VISIBLE | RV_STYLE_SCROLL_DOWN, 0, 0, width, height,

@@ -27,14 +27,17 @@ namespace {
 using D = ImportSource;
 
 std::unique_ptr<RVInstance> report() {
-    auto instance = compileDefinition(
-        u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\" initial=\"7\") "
-        u"column=(type=char(5) name=name dbname=\"name\" validation=\"name <> 'x'\") "
-        u"column=(type=date name=day dbname=\"day\") column=(type=decimal(2) name=d dbname=\"d\") "
-        u"column=(type=char(2) name=state dbname=\"state\" values=\"Open\to/Closed\tc/\")) "
-        u"column(band=detail id=5 edit.codetable=yes edit.validatecode=yes edit.required=yes x=\"0\" y=\"0\" "
-        u"height=\"9\" width=\"9\") import.xml(useTemplate=\"t\") export.xml(template=(name=\"t\" "
-        u"xml=\"<rows><row __pbband=~\"detail~\"><id>id</id><n a=~\"day~\">name</n></row></rows>\"))");
+    auto instance = compileDefinition(uR"(
+        release 10.5; rowvane(units=1)
+        table(column=(type=long name=id dbname="id" initial="7")
+            column=(type=char(5) name=name dbname="name" validation="name <> 'x'")
+            column=(type=date name=day dbname="day")
+            column=(type=decimal(2) name=d dbname="d")
+            column=(type=char(2) name=state dbname="state" values="Open~to/Closed~tc/"))
+        column(band=detail id=5 edit.codetable=yes edit.validatecode=yes edit.required=yes x="0" y="0"
+            height="9" width="9")
+        import.xml(useTemplate="t")
+        export.xml(template=(name="t" xml="<rows><row __pbband=~"detail~"><id>id</id><n a=~"day~">name</n></row></rows>")))");
     if (!instance) std::abort();
     instance->noUserPrompt = true;
     return instance;

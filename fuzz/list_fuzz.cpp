@@ -21,10 +21,10 @@ const std::u16string& folder() {
         const std::filesystem::path made =
             std::filesystem::temp_directory_path() / ("list-fuzz-" + std::to_string(getpid()));
         std::filesystem::create_directories(made);
-        std::ofstream(made / "names.rv")
-            << "release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id "
-               "dbname=\"id\") "
-               "column=(type=char(9) name=nm dbname=\"nm\")) data(1,\"a\" 2,\"b\" 3,\"c\")";
+        std::ofstream(made / "names.rv") << R"(
+            release 10.5; rowvane(units=1) detail(height=20)
+            table(column=(type=long name=id dbname="id") column=(type=char(9) name=nm dbname="nm"))
+            data(1,"a" 2,"b" 3,"c"))";
         return made.u16string();
     }();
     return path;
@@ -41,13 +41,13 @@ void modify(RVHandle control, const char16_t* change) {
 }
 
 RVHandle openForm() {
-    RVHandle form = rvCompile(
-        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=n dbname=\"n\")) "
-        u"data(1,2,3) "
-        u"column(name=n band=detail id=1 x=\"0\" y=\"0\" width=\"90\" height=\"18\" tabsequence=10 "
-        u"ddrv.name=\"names\" "
-        u"ddrv.displaycolumn=\"nm\" ddrv.datacolumn=\"id\")",
-        nullptr, nullptr, nullptr);
+    RVHandle form = rvCompile(uR"(
+        release 10.5; rowvane(units=1) detail(height=20)
+        table(column=(type=long name=n dbname="n"))
+        data(1,2,3)
+        column(name=n band=detail id=1 x="0" y="0" width="90" height="18" tabsequence=10 ddrv.name="names"
+            ddrv.displaycolumn="nm" ddrv.datacolumn="id"))",
+                              nullptr, nullptr, nullptr);
     const char16_t* libraries[] = {folder().c_str()};
     rvSetLibrary(form, libraries, 1);
     return rvCreateWindow(nullptr, u"", RV_STYLE_VISIBLE, 0, 0, 200, 100, nullptr, 0, nullptr, form);

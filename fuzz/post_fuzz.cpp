@@ -14,17 +14,18 @@
 using namespace rowvane;
 
 static std::u16string definition(bool hasKey) {
-    return std::u16string(
-               u"release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) table("
-               u"column=(type=long update=yes name=id dbname=\"id\"") +
-           (hasKey ? u" key=yes" : u"") +
-           u") column=(type=char(9) update=yes name=nm dbname=\"nm\") column=(type=date name=day "
-           u"dbname=\"day\") "
-           u"retrieve=\"select id, nm, day from t\" update=\"t\") "
-           u"data(1,\"a\",2024-01-01,3,\"c\",null,30,\"z\",null) group(level=1 by=(\"nm\")) "
-           u"htmlgen(pagesize=\"2\") "
-           u"column(band=detail id=2 x=\"1\" y=\"1\" width=\"9\" height=\"9\" tabsequence=10) "
-           u"column(band=detail id=3 x=\"1\" y=\"1\" width=\"9\" height=\"9\" tabsequence=20)";
+    return std::u16string(uR"(
+        release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20)
+        table(column=(type=long update=yes name=id dbname="id")") +
+           (hasKey ? u" key=yes" : u"") + uR"()
+        column=(type=char(9) update=yes name=nm dbname="nm")
+        column=(type=date name=day dbname="day")
+        retrieve="select id, nm, day from t" update="t")
+        data(1,"a",2024-01-01,3,"c",null,30,"z",null)
+        group(level=1 by=("nm"))
+        htmlgen(pagesize="2")
+        column(band=detail id=2 x="1" y="1" width="9" height="9" tabsequence=10)
+        column(band=detail id=3 x="1" y="1" width="9" height="9" tabsequence=20))";
 }
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {

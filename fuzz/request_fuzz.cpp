@@ -12,14 +12,14 @@
 using namespace rowvane;
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
-    auto instance = compileDefinition(
-        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id dbname=\"id\") "
-        u"column=(type=char(9) name=nm dbname=\"nm\") sort=\"id D\") data(1,\"a\" 3,\"c\") group(level=1 "
-        u"by=(\"nm\")) "
-        u"text(name=t band=detail x=\"1\" y=\"1\" width=\"9\" height=\"9\" text=\"Hi\") "
-        u"column(name=c band=detail id=2 x=\"1\" y=\"1\" width=\"9\" height=\"9\") "
-        u"compute(name=s band=header.1 x=\"1\" y=\"1\" width=\"9\" height=\"9\" expression=\"sum(id for "
-        u"group 1)\")");
+    auto instance = compileDefinition(uR"=(
+        release 10.5; rowvane(units=1) detail(height=20)
+        table(column=(type=long name=id dbname="id") column=(type=char(9) name=nm dbname="nm") sort="id D")
+        data(1,"a" 3,"c")
+        group(level=1 by=("nm"))
+        text(name=t band=detail x="1" y="1" width="9" height="9" text="Hi")
+        column(name=c band=detail id=2 x="1" y="1" width="9" height="9")
+        compute(name=s band=header.1 x="1" y="1" width="9" height="9" expression="sum(id for group 1)"))=");
     setUpDataStore(*instance);
     std::u16string text(data, data + size);
     modifyProperties(*instance, text);

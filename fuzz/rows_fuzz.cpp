@@ -14,15 +14,15 @@
 namespace {
 
 RVHandle report() {
-    constexpr const char16_t* definition =
-        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id dbname=\"id\" "
-        u"key=yes) "
-        u"column=(type=char(20) name=nm dbname=\"nm\" update=yes) column=(type=decimal(2) name=amt "
-        u"dbname=\"amt\" "
-        u"update=yes) column=(type=datetime name=d dbname=\"d\" update=yes) column=(type=time name=t "
-        u"dbname=\"t\") "
-        u"column=(type=number name=n dbname=\"n\") update=\"t\") "
-        u"data(1,\"a\",1.5,2026-01-02 03:04:05,03:04:05,2.5,2,\"b\",null,null,null,null)";
+    constexpr const char16_t* definition = uR"(
+        release 10.5; rowvane(units=1) detail(height=20)
+        table(column=(type=long name=id dbname="id" key=yes)
+            column=(type=char(20) name=nm dbname="nm" update=yes)
+            column=(type=decimal(2) name=amt dbname="amt" update=yes)
+            column=(type=datetime name=d dbname="d" update=yes)
+            column=(type=time name=t dbname="t")
+            column=(type=number name=n dbname="n") update="t")
+        data(1,"a",1.5,2026-01-02 03:04:05,03:04:05,2.5,2,"b",null,null,null,null))";
     RVHandle control = rvCompile(definition, nullptr, nullptr, nullptr);
     if (!control) std::abort();
     return control;

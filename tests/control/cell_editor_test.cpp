@@ -23,12 +23,14 @@
 #include "rowvane/codes.h"
 #include "tests/control/edited_cells.h"
 #include "tests/support/user_actions.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
 TEST_F(EditedCells, BelongToTheObjectThatWasClicked) {
-    open(u"column(id=1 band=header x=\"0\" y=\"0\" width=\"50\" height=\"18\") " + cell(1, 0, u"name=one") +
-         cell(1, 1, u"name=two") + cell(2, 2, u"name=n"));
+    open(withValues({cell(1, 0, u"name=one"), cell(1, 1, u"name=two"), cell(2, 2, u"name=n")}, uR"(
+        column(id=1 band=header x="0" y="0" width="50" height="18")
+        {}{}{})"));
     click(window, {10, 45});
     EXPECT_EQ(editor(), (Point{0, 41}));  // not in the header
     click(window, {60, 45});
@@ -64,10 +66,11 @@ TEST_F(EditedCells, ShowTheirTextAtTheSamePositionWhileTheyAreEdited) {
 }
 
 TEST_F(EditedCells, MayBeEditedDifferentlyFromRowToRow) {
-    open(cell(1, 0, u"name=odd visible=\"0~tif(getrow()=2,0,1)\"") +
-         cell(1, 0,
-              u"name=even visible=\"0~tif(getrow()=2,1,0)\" checkbox.text=\"\" checkbox.on=\"y\" "
-              u"checkbox.off=\"x\""));
+    open(
+        cell(1, 0, u"name=odd visible=\"0~tif(getrow()=2,0,1)\"") +
+        cell(
+            1, 0,
+            uR"=(name=even visible="0~tif(getrow()=2,1,0)" checkbox.text="" checkbox.on="y" checkbox.off="x")="));
     click(window, {10, 25});
     EXPECT_TRUE(rvInstanceGetCtrl(*instance)->editor().isOpen());
     typeKey(VK_DOWN);
@@ -85,7 +88,7 @@ TEST_F(EditedCells, CanBelongToSeveralRowsInOneBand) {
 }
 
 TEST_F(EditedCells, AreEditedInTheirPane) {
-    open(u"column(id=1 band=detail x=\"300\" y=\"0\" width=\"50\" height=\"18\" tabsequence=10)", u"", 5,
+    open(uR"(column(id=1 band=detail x="300" y="0" width="50" height="18" tabsequence=10))", u"", 5,
          WS_HSCROLL | controlCanSplit);
     ASSERT_EQ(modifyProperties(*instance,
                                u"rowvane.horizontalscrollsplit=50 rowvane.horizontalscrollposition2=280"),
@@ -100,8 +103,7 @@ TEST_F(EditedCells, AreEditedInTheirPane) {
 }
 
 TEST_F(EditedCells, KeepTheOrderOfRightToLeftText) {
-    open(
-        u"column(id=1 band=detail x=\"0\" y=\"0\" width=\"150\" height=\"18\" tabsequence=10 righttoleft=1)");
+    open(uR"(column(id=1 band=detail x="0" y="0" width="150" height="18" tabsequence=10 righttoleft=1))");
     click(window, {10, 25});
     sendMessage(focusWindow(), EM_SETSEL, 0, -1);
     typeText(u"שלום ABC");
@@ -191,9 +193,9 @@ TEST_F(EditedCells, CloseTheirEditorWhenAnEventHandlerDestroysTheirColumn) {
 }
 
 TEST_F(EditedCells, CloseTheirEditorWhenAGroupIsSelected) {
-    open(cell(1, 0), u"processing=8", 5, 0,
-         u"group(level=1 by=(\"n\") header.height=20 trailer.height=0) "
-         u"tree(type=1 indent=10 selectnodebymouse=yes defaultexpandtolevel=2)");
+    open(cell(1, 0), u"processing=8", 5, 0, uR"(
+        group(level=1 by=("n") header.height=20 trailer.height=0)
+        tree(type=1 indent=10 selectnodebymouse=yes defaultexpandtolevel=2))");
     click(window, {10, 45});
     ASSERT_TRUE(rvInstanceGetCtrl(*instance)->editor().isOpen());
     click(window, {100, 25});  // the group row
@@ -203,9 +205,9 @@ TEST_F(EditedCells, CloseTheirEditorWhenAGroupIsSelected) {
 }
 
 TEST_F(EditedCells, AreNotEnteredInACollapsedNode) {
-    open(cell(1, 0), u"processing=8", 5, 0,
-         u"group(level=1 by=(\"n\") header.height=20 trailer.height=0) "
-         u"tree(type=1 indent=10 selectnodebymouse=yes defaultexpandtolevel=1)");
+    open(cell(1, 0), u"processing=8", 5, 0, uR"(
+        group(level=1 by=("n") header.height=20 trailer.height=0)
+        tree(type=1 indent=10 selectnodebymouse=yes defaultexpandtolevel=1))");
     EXPECT_EQ(instance->table->currentColumn, 0);
     for (int key : {VK_TAB, VK_DOWN, VK_NEXT}) {
         typeKey(key);
@@ -234,8 +236,7 @@ TEST_F(EditedCells, ReportADoubleClickThatOpensTheirEditor) {
 
 TEST_F(EditedCells, LetTheEventHandlerProcessEnterEvenInMultilineText) {
     open(
-        u"column(id=1 band=detail x=\"0\" y=\"0\" width=\"50\" height=\"60\" tabsequence=10 "
-        u"edit.autoselect=yes)");
+        uR"(column(id=1 band=detail x="0" y="0" width="50" height="60" tabsequence=10 edit.autoselect=yes))");
     bool keepsEnter = true;
     instance->owner.eventWords[0] = ~0u;
     instance->owner.listener = [&](RVInstance& told, RVNotifyCode code) {
@@ -273,9 +274,9 @@ TEST_F(EditedCells, BecomeNullWhenTheirNumberMaskIsEmptied) {
 }
 
 TEST_F(EditedCells, CloseTheirEditorWhenTheirNodeIsCollapsed) {
-    open(cell(1, 0), u"processing=8", 5, 0,
-         u"group(level=1 by=(\"n\") header.height=20 trailer.height=0) "
-         u"tree(type=1 indent=10 selectnodebymouse=yes defaultexpandtolevel=2)");
+    open(cell(1, 0), u"processing=8", 5, 0, uR"(
+        group(level=1 by=("n") header.height=20 trailer.height=0)
+        tree(type=1 indent=10 selectnodebymouse=yes defaultexpandtolevel=2))");
     click(window, {30, 45});
     click(window, {150, 30});  // selects the node, which the keys then collapse and expand
     typeKey(VK_LEFT);
@@ -366,11 +367,11 @@ TEST_F(EditedCells, KeepAPermanentListOpen) {
 TEST_F(EditedCells, ShowAnotherReportAsTheirList) {
     const std::string folder = testing::TempDir() + "rowvane_lists" + std::to_string(getpid());
     std::filesystem::create_directory(folder);
-    std::ofstream(folder + "/names.rv")
-        << "release 10.5; rowvane(units=1) header(height=15) detail(height=20) table(column=(type=char(10) "
-           "name=c "
-           "dbname=\"c\")) "
-           "data(\"x\",\"y\") column(id=1 name=c band=detail x=\"0\" y=\"0\" width=\"50\" height=\"18\")";
+    std::ofstream(folder + "/names.rv") << R"(
+        release 10.5; rowvane(units=1) header(height=15) detail(height=20)
+        table(column=(type=char(10) name=c dbname="c"))
+        data("x","y")
+        column(id=1 name=c band=detail x="0" y="0" width="50" height="18"))";
     open(cell(1, 0, u"name=a ddrv.name=later ddrv.displaycolumn=c ddrv.datacolumn=c ddrv.lines=2"));
     instance->libraries = {fromUtf8(folder)};
     ASSERT_EQ(modifyProperties(*instance, u"a.ddrv.name=names"), u"");
@@ -418,10 +419,12 @@ TEST_F(EditedCells, GrowWithTheirTextInAnAutosizedRow) {
 
 // Each row is a letter on a page of its own.
 TEST_F(EditedCells, AcceptSeveralLinesInRichTextReports) {
-    show(
-        u"release 10.5; rowvane(units=1 processing=7) detail(text=\"{\\rtf1\\fs20 {\\field{\\*\\fldinst "
-        u"MERGEFIELD note}}\\par}\") table(column=(type=char(99) name=note dbname=\"note\")) "
-        u"data(\"old\",\"next\") column(id=1 name=note tabsequence=10 multiline=yes)");
+    show(uR"(
+        release 10.5; rowvane(units=1 processing=7)
+        detail(text="{\rtf1\fs20 {\field{\*\fldinst MERGEFIELD note}}\par}")
+        table(column=(type=char(99) name=note dbname="note"))
+        data("old","next")
+        column(id=1 name=note tabsequence=10 multiline=yes))");
     click(window, {15, 20});
     sendMessage(focusWindow(), EM_SETSEL, 0, -1);
     typeKey(VK_RETURN);
@@ -436,10 +439,12 @@ TEST_F(EditedCells, AcceptSeveralLinesInRichTextReports) {
 }
 
 TEST_F(EditedCells, RemoveTheSelectionWhenPageDownFindsNoOtherLine) {
-    show(
-        u"release 10.5; rowvane(units=1) detail(height=90) table(column=(type=char(99) name=a dbname=\"a\")) "
-        u"data(\"1 Mill Lane\",\"next\") column(id=1 band=detail x=\"0\" y=\"0\" width=\"150\" height=\"80\" "
-        u"tabsequence=10 edit.autovscroll=yes edit.autoselect=yes)");
+    show(uR"(
+        release 10.5; rowvane(units=1) detail(height=90)
+        table(column=(type=char(99) name=a dbname="a"))
+        data("1 Mill Lane","next")
+        column(id=1 band=detail x="0" y="0" width="150" height="80" tabsequence=10 edit.autovscroll=yes
+            edit.autoselect=yes))");
     click(window, {10, 5});
     sendMessage(focusWindow(), EM_SETSEL, 0, -1);
     typeKey(VK_NEXT);
@@ -514,7 +519,7 @@ TEST_F(EditedCells, CanBeDestroyedByAHostFunctionInAnExpression) {
     host = &destroyingHost;
     int calls = 0;
     do {
-        open(cell(1, 0, u"alignment=\"0~tleave()\" color=\"0~tleave()\"") +
+        open(cell(1, 0, uR"=(alignment="0~tleave()" color="0~tleave()")=") +
              cell(1, 1, u"protect=\"0~tleave()\"") + cell(2, 2, u"alignment=\"0~tleave()\""));
         destroyingHost.window = window;
         destroyingHost.callsToGo = ++calls;

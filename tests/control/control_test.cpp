@@ -18,6 +18,7 @@
 #include "platform/window/window_paint.h"
 #include "tests/layout/report.h"
 #include "tests/support/source_folder.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
@@ -52,10 +53,10 @@ class ControlWindow {
     std::uint32_t id_;
 };
 
-constexpr std::u16string_view redRows =
-    u"rowvane(units=1 color=16777215) header(height=0) detail(height=20) footer(height=0) "
-    u"rectangle(band=detail name=r x=\"0~t100 * a\" y=\"0\" width=\"10\" height=\"10\" brush.hatch=\"6\" "
-    u"brush.color=\"255\" pen.style=\"5\" pen.width=\"1\" pen.color=\"0\")";
+constexpr std::u16string_view redRows = uR"(
+    rowvane(units=1 color=16777215) header(height=0) detail(height=20) footer(height=0)
+    rectangle(band=detail name=r x="0~t100 * a" y="0" width="10" height="10" brush.hatch="6" brush.color="255"
+        pen.style="5" pen.width="1" pen.color="0"))";
 const std::uint32_t red = pixelOf(255), white = pixelOf(0xFFFFFF);
 
 }  // namespace
@@ -79,11 +80,11 @@ TEST(Control, ShowsChangesOfItsRows) {
 }
 
 TEST(Control, MovesRowsWhenOthersGrow) {
-    ControlWindow control(
-        report(u"rowvane(units=1) header(height=0) detail(height=10 height.autosize=yes) footer(height=0) "
-               u"rectangle(band=detail x=\"0\" y=\"0\" width=\"10\" height=\"0~t10 * a\" brush.hatch=\"6\" "
-               u"brush.color=\"255\" pen.style=\"5\" pen.width=\"1\" pen.color=\"0\")",
-               {1, 2, 1, 3, 1}));
+    ControlWindow control(report(uR"(
+        rowvane(units=1) header(height=0) detail(height=10 height.autosize=yes) footer(height=0)
+        rectangle(band=detail x="0" y="0" width="10" height="0~t10 * a" brush.hatch="6" brush.color="255"
+            pen.style="5" pen.width="1" pen.color="0"))",
+                                 {1, 2, 1, 3, 1}));
     const ReportView& view = rvInstanceGetCtrl(control.instance)->view();
     const std::int64_t before = view.layout.line(4)->top;
     RVTableBlock& table = *control.instance.table;
@@ -101,11 +102,10 @@ TEST(Control, MovesRowsWhenOthersGrow) {
 }
 
 TEST(Control, GrowsARowWhenAnotherFormatNeedsMoreLines) {
-    ControlWindow control(
-        report(u"rowvane(units=1) header(height=0) detail(height=20 height.autosize=yes) footer(height=0) "
-               u"compute(band=detail name=c x=\"0\" y=\"0\" width=\"40\" height=\"18\" height.autosize=yes "
-               u"expression=\"a\")",
-               {1, 2}));
+    ControlWindow control(report(uR"(
+        rowvane(units=1) header(height=0) detail(height=20 height.autosize=yes) footer(height=0)
+        compute(band=detail name=c x="0" y="0" width="40" height="18" height.autosize=yes expression="a"))",
+                                 {1, 2}));
     RVRowvaneCtrl& shown = *rvInstanceGetCtrl(control.instance);
     EXPECT_EQ(shown.view().layout.line(1)->top, 20);
     EXPECT_EQ(modifyProperties(control.instance, u"c.format='0 \"and and and and\"'"), u"");
@@ -113,11 +113,11 @@ TEST(Control, GrowsARowWhenAnotherFormatNeedsMoreLines) {
 }
 
 TEST(Control, UpdatesTheGroupsWhenARowChanges) {
-    ControlWindow control(
-        report(u"rowvane(units=1) detail(height=10) group(level=1 by=(\"a\")) "
-               u"compute(name=s band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" "
-               u"expression=\"sum(a for group 1)\")",
-               {1, 1, 2}));
+    ControlWindow control(report(uR"=(
+        rowvane(units=1) detail(height=10)
+        group(level=1 by=("a"))
+        compute(name=s band=detail x="0" y="0" width="9" height="9" expression="sum(a for group 1)"))=",
+                                 {1, 1, 2}));
     RVInstance& instance = control.instance;
     rvInstanceGetCtrl(instance)->view();
     instance.table->rows().storeValue(*instance.table->row(1), 1, 2.0);
@@ -146,8 +146,7 @@ TEST(Control, LaysOutAgainAfterChangesOfItsDefinitionAndSize) {
 TEST(Control, MovesTheCurrentCell) {
     ControlWindow control(
         report(std::u16string(redRows) +
-                   u" column(band=detail id=1 name=a x=\"20\" y=\"0\" width=\"40\" height=\"20\" "
-                   u"tabsequence=10)",
+                   uR"( column(band=detail id=1 name=a x="20" y="0" width="40" height="20" tabsequence=10))",
                3));
     std::vector<std::intptr_t> told;
     control.instance.owner.listener = [&](RVInstance& teller, RVNotifyCode code) {
@@ -176,12 +175,11 @@ TEST(Control, SelectsTheCurrentRowOfAList) {
 
 TEST(Control, PlaysAnimatedPictures) {
     systemClock().set({});
-    ControlWindow control(report(
-        u"rowvane(units=1) header(height=0) detail(height=20) footer(height=0) bitmap(band=detail name=p "
-        u"filename=\"" +
-            fromUtf8(sourceFolder() + "/tests/platform/draw/pictures/moving.gif") +
-            u"\" x=\"0\" y=\"0\" width=\"40\" height=\"20\")",
-        1));
+    ControlWindow control(
+        report(withValues({fromUtf8(sourceFolder() + "/tests/platform/draw/pictures/moving.gif")}, uR"(
+            rowvane(units=1) header(height=0) detail(height=20) footer(height=0)
+            bitmap(band=detail name=p filename="{}" x="0" y="0" width="40" height="20"))"),
+               1));
     const std::uint32_t blue = pixelOf(0xFF0000);
     auto rightHalf = [&] { return control.image().at(30, 10); };
     EXPECT_EQ(rightHalf(), red);

@@ -5,6 +5,7 @@
 #include "rowvane/window.h"
 #include "tests/control/edited_cells.h"
 #include "tests/support/user_actions.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
@@ -15,9 +16,8 @@ class Dragging : public EditedCells {
  protected:
     // Returns a cell that can't be edited, because the tab key doesn't reach it.
     static std::u16string still(int column, int place, std::u16string_view more = u"") {
-        return u"column(id=" + fromUtf8(std::to_string(column)) + u" band=detail x=\"" +
-               fromUtf8(std::to_string(place * 50)) + u"\" y=\"0\" width=\"50\" height=\"18\" " +
-               std::u16string(more) + u") ";
+        return withValues({fromUtf8(std::to_string(column)), fromUtf8(std::to_string(place * 50)), more},
+                          uR"(column(id={} band=detail x="{}" y="0" width="50" height="18" {}) )");
     }
     std::string told(std::u16string_view request) { return toUtf8(describeProperties(*instance, request)); }
     // Runs `work` while a key is held down.
@@ -46,7 +46,7 @@ TEST_F(Dragging, SelectsCellsThatCannotBeEdited) {
 
 TEST_F(Dragging, MovesAndResizesTheColumnsOfAGrid) {
     open(still(1, 0, u"name=a") + still(2, 1, u"name=n") +
-             u"text(band=header name=t text=\"A\" x=\"0\" y=\"0\" width=\"50\" height=\"18\") ",
+             uR"(text(band=header name=t text="A" x="0" y="0" width="50" height="18") )",
          u"processing=1");
     listen();
     click(window, {70, 10});
@@ -99,9 +99,9 @@ TEST_F(Dragging, ResizesNoOtherRowsWithEmptyCells) {
 }
 
 TEST_F(Dragging, MovesALineOrOneOfItsEnds) {
-    open(
-        u"line(band=header name=l x1=\"60\" y1=\"10\" x2=\"10\" y2=\"10\" pen.style=\"0\" pen.width=\"1\" "
-        u"pen.color=\"0\" background.mode=\"1\" background.color=\"0\" resizeable=1 moveable=1) ");
+    open(uR"(
+        line(band=header name=l x1="60" y1="10" x2="10" y2="10" pen.style="0" pen.width="1" pen.color="0"
+            background.mode="1" background.color="0" resizeable=1 moveable=1))");
     drag(window, {62, 10}, {82, 10});
     EXPECT_EQ(told(u"l.x1 l.x2"), "80\n10");
     drag(window, {40, 10}, {45, 12});
@@ -109,7 +109,7 @@ TEST_F(Dragging, MovesALineOrOneOfItsEnds) {
 }
 
 TEST_F(Dragging, ChangesNothingWhenItIsInterrupted) {
-    open(u"text(band=header name=t text=\"A\" x=\"0\" y=\"0\" width=\"50\" height=\"18\" moveable=1) ");
+    open(uR"(text(band=header name=t text="A" x="0" y="0" width="50" height="18" moveable=1) )");
     const std::function<void()> losses[] = {
         [&] { sendMessage(window, WM_CANCELMODE); },
         [&] { setCapture({}); },

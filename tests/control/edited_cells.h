@@ -18,6 +18,7 @@
 #include "platform/window/input.h"
 #include "platform/window/message_queue.h"
 #include "platform/window/window_messages.h"
+#include "tests/support/with_values.h"
 
 namespace rowvane {
 
@@ -28,10 +29,13 @@ class EditedCells : public testing::Test {
               std::uint32_t style = 0, std::u16string_view groups = u"") {
         std::u16string data;
         for (int row = 0; row < rows; ++row) data += std::u16string(row ? u"," : u"") + u"\"x\",1";
-        show(u"release 10.5; rowvane(units=1 " + std::u16string(rowvane) +
-                 u") header(height=20) detail(height=20) footer(height=0) table(column=(type=char(10) "
-                 u"name=a dbname=\"a\" values=\"A\tB/B\tC\") column=(type=number name=n dbname=\"n\")) " +
-                 std::u16string(groups) + u" data(" + data + u") " + std::u16string(objects),
+        show(withValues({rowvane, groups, data, objects}, uR"(
+            release 10.5; rowvane(units=1 {}) header(height=20) detail(height=20) footer(height=0)
+            table(column=(type=char(10) name=a dbname="a" values="A~tB/B~tC")
+                column=(type=number name=n dbname="n"))
+            {}
+            data({})
+            {})"),
              style);
     }
     void show(std::u16string_view definition, std::uint32_t style = 0) {
@@ -61,7 +65,7 @@ class EditedCells : public testing::Test {
 
     static std::u16string cell(int column, int place, std::u16string_view more = u"edit.autoselect=yes") {
         return u"column(id=" + fromUtf8(std::to_string(column)) + u" band=detail x=\"" +
-               fromUtf8(std::to_string(place * 50)) + u"\" y=\"0\" width=\"50\" height=\"18\" tabsequence=" +
+               fromUtf8(std::to_string(place * 50)) + uR"(" y="0" width="50" height="18" tabsequence=)" +
                fromUtf8(std::to_string(place * 10 + 10)) + u' ' + std::u16string(more) + u") ";
     }
     // Returns the position of the editor in the window.

@@ -70,12 +70,13 @@ class Handwriting : public testing::Test {
     }
     static std::pair<RVInstance*, WindowHandle> open(int left = 0) {
         std::u16string error;
-        auto compiled = compileDefinition(
-            u"release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=0) "
-            u"table(column=(type=char(10) name=a dbname=\"a\")) data(\"x\",\"y\",\"z\") "
-            u"column(id=1 name=a band=detail x=\"0\" y=\"0\" width=\"80\" height=\"18\" tabsequence=10 "
-            u"inkedit.limit=5 inkedit.factoid=\"DATE+TIME\")",
-            &error);
+        auto compiled = compileDefinition(uR"(
+            release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=0)
+            table(column=(type=char(10) name=a dbname="a"))
+            data("x","y","z")
+            column(id=1 name=a band=detail x="0" y="0" width="80" height="18" tabsequence=10 inkedit.limit=5
+                inkedit.factoid="DATE+TIME"))",
+                                          &error);
         EXPECT_NE(compiled, nullptr) << toUtf8(error);
         const WindowHandle window =
             createWindow({.className = controlWindowClass(),

@@ -2,6 +2,7 @@
 
 #include "layout/control_setup.h"
 #include "tests/layout/report.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
@@ -26,18 +27,17 @@ std::pair<int, RVSizeHandle> sees(int cursor, RVSizeHandle handle) {
     return {cursor, handle};
 }
 
-const std::u16string look =
-    u" width=\"60\" height=\"60\" brush.hatch=\"6\" brush.color=\"0\" pen.style=\"0\" pen.width=\"1\" "
-    u"pen.color=\"0\" background.mode=\"1\" background.color=\"0\")";
+const std::u16string look = uR"(
+    width="60" height="60" brush.hatch="6" brush.color="0" pen.style="0" pen.width="1" pen.color="0"
+    background.mode="1" background.color="0"))";
 
 }  // namespace
 
 TEST(MouseTarget, FindsTheEdgesOfObjects) {
-    const Shown shown(
-        u"rowvane(units=1 row.resize=1 pointer=\"cross!\") header(height=0) footer(height=0) "
-        u"detail(height=100 pointer=\"help!\") rectangle(name=r band=detail x=\"20\" y=\"20\" "
-        u"resizeable=1 moveable=1" +
-        look);
+    const Shown shown(withValues({look}, uR"(
+        rowvane(units=1 row.resize=1 pointer="cross!") header(height=0) footer(height=0)
+        detail(height=100 pointer="help!")
+        rectangle(name=r band=detail x="20" y="20" resizeable=1 moveable=1{})"));
     // The rectangle covers 20 to 80, one pixel below the page header. The 4 pixels around it also belong to
     // its edges.
     using Handle = RVSizeHandle;
@@ -52,9 +52,9 @@ TEST(MouseTarget, FindsTheEdgesOfObjects) {
 }
 
 TEST(MouseTarget, FindsTheColumnsOfAGridInItsHeader) {
-    const Shown shown(
-        u"rowvane(units=1 processing=1 pointer=\"cross!\") header(height=20) detail(height=20) "
-        u"column(name=a band=detail id=1 x=\"0\" y=\"0\" width=\"60\" height=\"18\" tabsequence=10)");
+    const Shown shown(uR"(
+        rowvane(units=1 processing=1 pointer="cross!") header(height=20) detail(height=20)
+        column(name=a band=detail id=1 x="0" y="0" width="60" height="18" tabsequence=10))");
     EXPECT_EQ(shown.at(63, 10), sees(3, RVSizeHandle::ColumnEdge));
     EXPECT_EQ(shown.at(30, 10), sees(32515, RVSizeHandle::ColumnHeading));
     EXPECT_EQ(shown.at(63, 30), sees(32515, RVSizeHandle::None));

@@ -60,11 +60,10 @@ class PagePreviewTest : public testing::Test {
     std::uint32_t id_ = 0;
 };
 
-constexpr std::u16string_view tenToAPage =
-    u"rowvane(units=1 print.margin.top=28 print.margin.bottom=28) header(height=0) detail(height=99) "
-    u"footer(height=0) "
-    u"compute(band=detail name=p expression=\"page() * 100 + pagecount()\" x=\"0\" y=\"0\" width=\"90\" "
-    u"height=\"20\")";
+constexpr std::u16string_view tenToAPage = uR"=(
+    rowvane(units=1 print.margin.top=28 print.margin.bottom=28) header(height=0) detail(height=99)
+    footer(height=0)
+    compute(band=detail name=p expression="page() * 100 + pagecount()" x="0" y="0" width="90" height="20"))=";
 
 }  // namespace
 
@@ -185,7 +184,7 @@ TEST_F(PagePreviewTest, IsAlwaysShownForReportsWithNestedReports) {
     RVInstance& control = open(tenToAPage, 3);
     modify(control, u"rowvane.print.preview=no");
     EXPECT_EQ(describeProperties(control, u"rowvane.print.preview"), u"no");
-    modify(control, u"create report(band=detail name=inside x=\"0\" y=\"30\" width=\"90\" height=\"20\")");
+    modify(control, uR"(create report(band=detail name=inside x="0" y="30" width="90" height="20"))");
     EXPECT_EQ(describeProperties(control, u"rowvane.print.preview"), u"yes");
 }
 

@@ -17,6 +17,7 @@
 #include "platform/window/update_region.h"
 #include "platform/window/window_messages.h"
 #include "platform/window/window_paint.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
@@ -29,11 +30,14 @@ class AnyReport {
 
     std::string definition() {
         const bool grows = happens(2), hasGroups = happens(3);
-        std::string text = "release 10.5; rowvane(units=1) header(height=20" + maybe(" color=" + color()) +
-                           ") detail(height=" + std::to_string(20 + 10 * below(3)) +
-                           (grows ? " height.autosize=yes" : "") + maybe(" color=" + color()) +
-                           ") summary(height=20) footer(height=18) table(column=(type=number name=n "
-                           "dbname=\"n\") column=(type=char(99) name=t dbname=\"t\")) data(1,\"a\"";
+        std::string text = withValues({maybe(" color=" + color()), std::to_string(20 + 10 * below(3)),
+                                       grows ? " height.autosize=yes" : "", maybe(" color=" + color())},
+                                      R"(
+                                           release 10.5; rowvane(units=1) header(height=20{})
+                                           detail(height={}{}{}) summary(height=20) footer(height=18)
+                                           table(column=(type=number name=n dbname="n")
+                                               column=(type=char(99) name=t dbname="t"))
+                                           data(1,"a")");
         for (int row = below(20); row > 0; --row) text += "," + number() + ",\"" + words() + "\"";
         text += ") ";
         if (hasGroups) text += "group(level=1 header.height=15 trailer.height=15 by=(\"n\")) ";
@@ -111,7 +115,7 @@ class AnyReport {
     }
     std::string place(int x, int y) {
         return " x=\"" + std::to_string(x) + maybe("~tn * 3") + "\" y=\"" + std::to_string(y) +
-               "\" width=\"60\" height=\"16\"";
+               R"(" width="60" height="16")";
     }
     std::string look() {
         return maybe(" color=" + color()) +

@@ -13,6 +13,7 @@
 #include "rowvane/window.h"
 #include "tests/control/edited_cells.h"
 #include "tests/support/user_actions.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
@@ -151,8 +152,7 @@ TEST_F(ScrollBars, ShowTheCurrentRecordInAFormAsHighAsItsWindow) {
 }
 
 TEST_F(ScrollBars, FollowTheCurrentCellInRowsHigherThanTheWindow) {
-    open(cell(1, 0) +
-         u"column(id=2 band=detail x=\"0\" y=\"150\" width=\"50\" height=\"18\" tabsequence=20)");
+    open(cell(1, 0) + uR"(column(id=2 band=detail x="0" y="150" width="50" height="18" tabsequence=20))");
     ASSERT_EQ(modifyProperties(*instance, u"rowvane.detail.height=200"), u"");
     click(window, {10, 30});
     for (int key : {VK_TAB, VK_TAB, VK_TAB, VK_PRIOR, VK_NEXT}) {
@@ -170,10 +170,9 @@ TEST_F(ScrollBars, FollowTheCurrentCellInRowsHigherThanTheWindow) {
 
 TEST_F(ScrollBars, FollowACurrentCellThatHasSlidToTheLeft) {
     // The cell slides to the left if the wide text before it is hidden, as in the second row.
-    open(
-        u"text(band=detail x=\"0\" y=\"0\" width=\"400\" height=\"18\" text=\"\" "
-        u"visible=\"1~tif(getrow()=2,0,1)\") column(id=1 name=a band=detail x=\"400\" y=\"0\" width=\"50\" "
-        u"height=\"18\" slideleft=yes tabsequence=10)");
+    open(uR"=(
+        text(band=detail x="0" y="0" width="400" height="18" text="" visible="1~tif(getrow()=2,0,1)")
+        column(id=1 name=a band=detail x="400" y="0" width="50" height="18" slideleft=yes tabsequence=10))=");
     for (auto [row, scrolled] : {std::pair(0, 0), {1, 250}, {2, 0}}) {
         scroll(*instance, ScrollAction::ToRow, row);
         EXPECT_EQ(across(), scrolled) << row;
@@ -235,9 +234,9 @@ TEST_F(ScrollBars, ReachEveryRowPageByPage) {
 }
 
 TEST_F(ScrollBars, FollowTheSelectedNodeOfATree) {
-    open(cell(1, 0), u"processing=8", 30, 0,
-         u"group(level=1 by=(\"n\") header.height=10 trailer.height=0) "
-         u"tree(type=1 indent=10 selectnodebymouse=yes defaultexpandtolevel=2) ");
+    open(cell(1, 0), u"processing=8", 30, 0, uR"(
+        group(level=1 by=("n") header.height=10 trailer.height=0)
+        tree(type=1 indent=10 selectnodebymouse=yes defaultexpandtolevel=2))");
     click(window, {150, 25});  // the group
     for (int key : {VK_DOWN, VK_UP})
         for (int node = 0; node < 31; ++node) {
@@ -252,9 +251,9 @@ TEST_F(ScrollBars, FollowTheSelectedNodeOfATree) {
 }
 
 TEST_F(ScrollBars, ScrollThroughAHighRowOfATreeByPages) {
-    open(cell(1, 0), u"processing=8", 30, 0,
-         u"group(level=1 by=(\"n\") header.height=10 trailer.height=0) "
-         u"tree(type=1 indent=10 defaultexpandtolevel=2) ");
+    open(cell(1, 0), u"processing=8", 30, 0, uR"(
+        group(level=1 by=("n") header.height=10 trailer.height=0)
+        tree(type=1 indent=10 defaultexpandtolevel=2))");
     ASSERT_EQ(setDetailHeight(*instance, 5, 5, 100), 0);
     sendMessage(window, WM_VSCROLL, SB_BOTTOM);
     for (int page = 0; page < 40 && firstRow() > 0; ++page) sendMessage(window, WM_VSCROLL, SB_PAGEUP);
@@ -283,7 +282,7 @@ TEST_F(ScrollBars, ReturnToTheCurrentCellWhenTheUserTypes) {
 
 TEST_F(ScrollBars, ReturnToACellThatAKeyChanges) {
     using Case = std::pair<std::u16string_view, int>;
-    for (auto [style, key] : {Case{u"checkbox.text=\"\" checkbox.on=\"x\" checkbox.off=\"y\"", VK_SPACE},
+    for (auto [style, key] : {Case{uR"(checkbox.text="" checkbox.on="x" checkbox.off="y")", VK_SPACE},
                               Case{u"radiobuttons.columns=1", VK_RIGHT}, Case{u"ddlb.limit=0", VK_DOWN}}) {
         open(cell(2, 0) + cell(1, 1, style), u"", 30);
         click(window, {10, 30});
@@ -314,11 +313,12 @@ TEST_F(ScrollBars, LeaveNoEmptySpaceInALargerWindow) {
 TEST_F(ScrollBars, ReachTheEndOfALongRichText) {
     std::u16string text;
     for (int line = 0; line < 40; ++line) text += u"Dear\\par ";
-    show(
-        u"release 10.5; rowvane(units=1 processing=7) table(column=(type=number name=n dbname=\"n\")) "
-        u"data(1, 2, 3) detail(text=\"{\\rtf1 " +
-            text + u"}\")",
-        WS_VSCROLL);
+    show(withValues({text}, uR"(
+        release 10.5; rowvane(units=1 processing=7)
+        table(column=(type=number name=n dbname="n"))
+        data(1, 2, 3)
+        detail(text="{\rtf1 {}}"))"),
+         WS_VSCROLL);
     sendMessage(window, WM_VSCROLL, SB_BOTTOM);
     const ReportView& view = rvInstanceGetCtrl(*instance)->view();
     EXPECT_GT(view.scrollY, 0);

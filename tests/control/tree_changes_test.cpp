@@ -13,6 +13,7 @@
 #include "paint/tree_nodes.h"
 #include "rowvane/codes.h"
 #include "tests/layout/report.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
@@ -20,12 +21,12 @@ namespace {
 
 // Creates rows that are grouped by their tens, and within them by their value.
 std::unique_ptr<RVInstance> tree(std::u16string_view settings, const std::vector<double>& values) {
-    auto instance = report(
-        u"rowvane(units=1 processing=8) header(height=0) detail(height=10) footer(height=0) "
-        u"group(level=1 by=(\"int(a / 10)\") header.height=10 trailer.height=0) "
-        u"group(level=2 by=(\"a\") header.height=10 trailer.height=0) tree(type=1 indent=10 " +
-            std::u16string(settings) + u")",
-        values);
+    auto instance = report(withValues({settings}, uR"=(
+        rowvane(units=1 processing=8) header(height=0) detail(height=10) footer(height=0)
+        group(level=1 by=("int(a / 10)") header.height=10 trailer.height=0)
+        group(level=2 by=("a") header.height=10 trailer.height=0)
+        tree(type=1 indent=10 {}))="),
+                           values);
     if (instance) setUpDataStore(*instance);
     return instance;
 }

@@ -27,6 +27,7 @@
 #include "rowvane/window.h"
 #include "tests/support/fake_database.h"
 #include "tests/support/user_actions.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
@@ -40,37 +41,36 @@ class MouseAndKeyboard : public testing::Test {
     void open(std::uint32_t style) {
         std::u16string rows;
         for (int i = 0; i < 10; ++i)
-            rows += std::u16string(i == 0 ? u"" : u",") + u"\"ab\",7,\"cd\",\"N\",\"1\",\"1\",2003-07-04,1.5";
+            rows += std::u16string(i == 0 ? u"" : u",") + uR"("ab",7,"cd","N","1","1",2003-07-04,1.5)";
         std::u16string error;
-        auto compiled = compileDefinition(
-            u"release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=20) "
-            u"table(column=(type=char(10) name=a dbname=\"a\") column=(type=long name=n dbname=\"n\") "
-            u"column=(type=char(10) name=b dbname=\"b\") column=(type=char(1) name=c dbname=\"c\") "
-            u"column=(type=char(1) name=r dbname=\"r\" values=\"one\t1/two\t2\") "
-            u"column=(type=char(1) name=l dbname=\"l\" values=\"one\t1/two\t2/three\t3\") "
-            u"column=(type=date name=d dbname=\"d\") column=(type=number name=m dbname=\"m\") "
-            u"retrieve=\"select a, n, b, c, r, l, d, m from t\") data(" +
-                rows +
-                u") column(id=1 name=a band=detail x=\"0\" y=\"0\" width=\"50\" height=\"18\" tabsequence=10 "
-                u"edit.autoselect=yes) "
-                u"column(id=2 name=n band=detail x=\"50\" y=\"0\" width=\"50\" height=\"18\" tabsequence=20 "
-                u"protect=\"1\") "
-                u"column(id=3 name=b band=detail x=\"100\" y=\"0\" width=\"50\" height=\"18\" tabsequence=30 "
-                u"edit.autoselect=yes) "
-                u"column(id=4 name=c band=detail x=\"150\" y=\"0\" width=\"50\" height=\"18\" tabsequence=40 "
-                u"checkbox.text=\"x\" checkbox.on=\"Y\" checkbox.off=\"N\") "
-                u"column(id=5 name=r band=detail x=\"200\" y=\"0\" width=\"100\" height=\"18\" "
-                u"tabsequence=50 "
-                u"radiobuttons.columns=2) "
-                u"column(id=6 name=l band=detail x=\"300\" y=\"0\" width=\"80\" height=\"18\" tabsequence=60 "
-                u"ddlb.limit=0) "
-                u"column(id=7 name=d band=detail x=\"380\" y=\"0\" width=\"80\" height=\"18\" tabsequence=70 "
-                u"editmask.mask=\"dd/mm/yyyy\") "
-                u"column(id=8 name=m band=detail x=\"460\" y=\"0\" width=\"80\" height=\"18\" tabsequence=80 "
-                u"editmask.mask=\"#,##0.00\") "
-                u"button(name=more band=footer x=\"0\" y=\"0\" width=\"50\" height=\"18\" text=\"&More\" "
-                u"action=\"11\")",
-            &error);
+        auto compiled = compileDefinition(withValues({rows}, uR"(
+            release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=20)
+            table(column=(type=char(10) name=a dbname="a")
+                column=(type=long name=n dbname="n")
+                column=(type=char(10) name=b dbname="b")
+                column=(type=char(1) name=c dbname="c")
+                column=(type=char(1) name=r dbname="r" values="one~t1/two~t2")
+                column=(type=char(1) name=l dbname="l" values="one~t1/two~t2/three~t3")
+                column=(type=date name=d dbname="d")
+                column=(type=number name=m dbname="m")
+                retrieve="select a, n, b, c, r, l, d, m from t")
+            data({})
+            column(id=1 name=a band=detail x="0" y="0" width="50" height="18" tabsequence=10
+                edit.autoselect=yes)
+            column(id=2 name=n band=detail x="50" y="0" width="50" height="18" tabsequence=20 protect="1")
+            column(id=3 name=b band=detail x="100" y="0" width="50" height="18" tabsequence=30
+                edit.autoselect=yes)
+            column(id=4 name=c band=detail x="150" y="0" width="50" height="18" tabsequence=40
+                checkbox.text="x" checkbox.on="Y" checkbox.off="N")
+            column(id=5 name=r band=detail x="200" y="0" width="100" height="18" tabsequence=50
+                radiobuttons.columns=2)
+            column(id=6 name=l band=detail x="300" y="0" width="80" height="18" tabsequence=60 ddlb.limit=0)
+            column(id=7 name=d band=detail x="380" y="0" width="80" height="18" tabsequence=70
+                editmask.mask="dd/mm/yyyy")
+            column(id=8 name=m band=detail x="460" y="0" width="80" height="18" tabsequence=80
+                editmask.mask="#,##0.00")
+            button(name=more band=footer x="0" y="0" width="50" height="18" text="&More" action="11"))"),
+                                          &error);
         ASSERT_NE(compiled, nullptr) << toUtf8(error);
         instance = compiled.get();
         id = instance->id;
@@ -181,7 +181,7 @@ TEST_F(MouseAndKeyboard, OfferKeysToTheEventHandlerFirst) {
 }
 
 TEST_F(MouseAndKeyboard, UseAccessKeys) {
-    ASSERT_EQ(modifyProperties(*instance, u"r.values=\"&One\t1/&Two\t2\" c.checkbox.text=\"&Check\""), u"");
+    ASSERT_EQ(modifyProperties(*instance, uR"(r.values="&One~t1/&Two~t2" c.checkbox.text="&Check")"), u"");
     click(window, {10, 30});
     EXPECT_EQ(sendMessage(window, RV_MSG_ACCESS_KEY, u't'), 1);
     EXPECT_EQ(cell(), Cell(2, 5));

@@ -7,6 +7,7 @@
 #include "platform/host_vm.h"
 #include "platform/text/text.h"
 #include "platform/window/user_interface.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
@@ -43,11 +44,11 @@ TEST(Compile, ReportsTheLineAndColumnOfTheFirstError) {
 TEST(Compile, ReportsTheReasonOfAnError) {
     const std::u16string start = u"release 10.5; rowvane(units=1) ",
                          table = u"table(column=(type=long name=a dbname=\"a\")) ",
-                         place = u"band=detail x=\"0\" y=\"0\" width=\"9\" ";
+                         place = uR"(band=detail x="0" y="0" width="9" )";
     const struct {
         std::u16string definition, reason;
     } cases[] = {
-        {u"text(" + place + u"height=\"9\" text=\"t\")",
+        {withValues({place}, uR"(text({}height="9" text="t"))"),
          u"The statement table(…) has to stand before 'text'."},
         {table + u"txt()", u"There is no statement 'txt'."},
         {table + u"detail(heigth=9)", u"'heigth' has no place here."},
@@ -56,10 +57,9 @@ TEST(Compile, ReportsTheReasonOfAnError) {
         {table + u"column(id=3 " + place + u"height=\"9\")", u"The table has no column 3."},
         {table + u"text(x=\"0\")", u"'text' needs 'band'."},
         {table + u"group(by=(\"a\"))", u"'group' needs 'level', from 1."},
-        {table + u"tableblob(id=1 table=\"t\" keyclause=\"a = :a\" oleclass=\"x\" height=\"9\" " + place +
-             u")",
+        {table + uR"(tableblob(id=1 table="t" keyclause="a = :a" oleclass="x" height="9" )" + place + u")",
          u"'tableblob' needs 'clientname'."},
-        {u"table(column=(type=long name=a dbname=\"a\") retrieve=\"SELECT a FROM t WHERE b = :town\")",
+        {uR"(table(column=(type=long name=a dbname="a") retrieve="SELECT a FROM t WHERE b = :town"))",
          u"':town' needs arguments=((\"town\", string))."},
         {u"table(column=(type=long name=a))", u"'column' needs 'dbname'."},
         {u"table(column(type=long name=a))", u"Columns of the table are written as column=(…)."},
@@ -75,10 +75,9 @@ TEST(Compile, ReportsTheReasonOfAnError) {
 }
 
 TEST(Compile, RefusesContradictoryDefinitions) {
-    const std::u16string
-        start = u"release 7; rowvane(",
-        table =
-            u") table(column=(type=long name=id dbname=\"id\") column=(type=char(9) name=nm dbname=\"nm\")) ";
+    const std::u16string start = u"release 7; rowvane(", table = uR"(
+        )
+        table(column=(type=long name=id dbname="id") column=(type=char(9) name=nm dbname="nm")))";
     const struct {
         std::u16string report, rest;
         bool compiles = false;
@@ -109,17 +108,16 @@ TEST(Compile, RefusesContradictoryDefinitions) {
         {u"", u"sparse()"},
         {u"", u"sparse(names=id)"},
         {u"", u"sparse(names=\"\")", true},
-        {u"", u"sparse(names=\"id\" names=\"nm\" other=\"x\")"},
-        {u"", u"data(1,\"a\" null \"b\" -2,null)", true},
+        {u"", uR"(sparse(names="id" names="nm" other="x"))"},
+        {u"", uR"(data(1,"a" null "b" -2,null))", true},
         {u"", u"data(\"a\")"},
         {u"", u"data(none)"},
         {u"", u"data(-\"a\")"},
-        {u"", u"text(band=detail[1] x=\"1\" y=\"1\" width=\"9\" height=\"9\" text=\"t\")"},
+        {u"", uR"(text(band=detail[1] x="1" y="1" width="9" height="9" text="t"))"},
         {u"",
-         u"group(level=1 by=(\"id\")) text(band=header.1[2] x=\"1\" y=\"1\" width=\"9\" height=\"9\" "
-         u"text=\"t\")"},
-        {u"", u"text(band=header[2] x=\"1\" y=\"1\" width=\"9\" height=\"9\" text=\"t\")"},
-        {u"", u"text(band=header, x=\"1\" y=\"1\" width=\"9\" height=\"9\" text=\"t\")", true},
+         uR"(group(level=1 by=("id")) text(band=header.1[2] x="1" y="1" width="9" height="9" text="t"))"},
+        {u"", uR"(text(band=header[2] x="1" y="1" width="9" height="9" text="t"))"},
+        {u"", uR"(text(band=header, x="1" y="1" width="9" height="9" text="t"))", true},
     };
     for (const auto& [report, rest, compiles] : cases) {
         std::u16string error;
@@ -130,9 +128,10 @@ TEST(Compile, RefusesContradictoryDefinitions) {
 }
 
 TEST(Compile, KeepsOnlyTheDateInADateColumn) {
-    auto instance = compileDefinition(
-        u"release 10.5; rowvane(units=1) table(column=(type=date name=a dbname=\"a\")) data(2004-01-31 "
-        u"10:20:30)");
+    auto instance = compileDefinition(uR"(
+        release 10.5; rowvane(units=1)
+        table(column=(type=date name=a dbname="a"))
+        data(2004-01-31 10:20:30))");
     ASSERT_NE(instance, nullptr);
     EXPECT_EQ(describeProperties(*instance, u"rowvane.syntax.data"), u"data(2004-01-31,) ");
 }

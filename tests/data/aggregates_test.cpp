@@ -17,6 +17,7 @@
 #include "data/exchange/sharing.h"
 #include "platform/text/text.h"
 #include "tests/data/data_fixture.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
@@ -24,15 +25,15 @@ namespace {
 
 std::unique_ptr<RVInstance> withRows(std::u16string_view rows) {
     std::u16string fault;
-    auto instance = compileDefinition(
-        u"release 10.5; rowvane(units=1) detail(height=20)\n"
-        u"table(column=(type=number name=v dbname=\"v\")\n"
-        u" column=(type=char(9) name=t dbname=\"t\")\n"
-        u" column=(type=decimal(2) name=d dbname=\"d\")\n"
-        u" column=(type=date name=day dbname=\"day\"))\n"
-        u"group(level=1 by=(\"t\")) data(" +
-            std::u16string(rows) + u")",
-        &fault);
+    auto instance = compileDefinition(withValues({rows}, uR"(
+        release 10.5; rowvane(units=1) detail(height=20)
+        table(column=(type=number name=v dbname="v")
+            column=(type=char(9) name=t dbname="t")
+            column=(type=decimal(2) name=d dbname="d")
+            column=(type=date name=day dbname="day"))
+        group(level=1 by=("t"))
+        data({}))"),
+                                      &fault);
     EXPECT_TRUE(instance) << toUtf8(fault);
     rvGroupsRecalc(*instance);
     return instance;
@@ -42,8 +43,8 @@ std::unique_ptr<RVInstance> withRows(std::u16string_view rows) {
 
 TEST(Aggregates, SumUpRows) {
     constexpr const char16_t
-        *fourRows = u"4,\"b\",1.50,2003-07-04 1,\"B\",2.25,null 3,\"a\",null,2003-07-05 2,null,1.00,null",
-        *pairs = u"1,\"ab\",1,null 2,\"a\",1,null 2,\"a\",2,null 3,\"c\",2,null 3,\"c\",3,null",
+        *fourRows = uR"(4,"b",1.50,2003-07-04 1,"B",2.25,null 3,"a",null,2003-07-05 2,null,1.00,null)",
+        *pairs = uR"(1,"ab",1,null 2,"a",1,null 2,"a",2,null 3,"c",2,null 3,"c",3,null)",
         *large = u"10000000000000000,null,null,null 1,null,null,null -10000000000000000,null,null,null",
         *nothing = u"null,null,null,null null,null,null,null", *one = u"5,\"x\",5,2003-07-04";
     struct Case {
@@ -102,7 +103,7 @@ TEST(Aggregates, SumUpRows) {
 }
 
 TEST(Aggregates, FollowChangesOfTheRows) {
-    auto instance = withRows(u"1,\"a\",1,null 2,\"a\",1,null 5,\"b\",1,null");
+    auto instance = withRows(uR"(1,"a",1,null 2,"a",1,null 5,"b",1,null)");
     EXPECT_EQ(evaluateText(*instance, u"sum(v for group 1)", 1), u"3");
     rvTableDeleteRow(*instance, 1, RVBuffer::Primary);
     EXPECT_EQ(evaluateText(*instance, u"sum(v for group 1)", 1), u"2");
@@ -126,7 +127,7 @@ TEST(Aggregates, UseTheSharedRowsOfAnotherControl) {
 }
 
 TEST(Aggregates, FollowGroupsThatAnotherControlHasSorted) {
-    auto owner = withRows(u"1,\"a\",1,null 1,\"a\",1,null 5,\"b\",1,null"), other = withRows(u"");
+    auto owner = withRows(uR"(1,"a",1,null 1,"a",1,null 5,"b",1,null)"), other = withRows(u"");
     ASSERT_EQ(shareData(*owner, *other), 0);
     owner->groups[0]->sort = *rvExprCompileSortKeys(*owner, u"sum(v for group 1) D");
     rvGroupsRecalc(*owner);
@@ -138,9 +139,9 @@ namespace {
 
 // Creates rows with the ids 1 to `rows`, and computed fields in the detail band.
 std::unique_ptr<RVInstance> numbered(int rows, std::u16string_view fields) {
-    std::u16string text =
-        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id dbname=\"id\") "
-        u"column=(type=number name=n dbname=\"n\")) ";
+    std::u16string text = uR"(
+        release 10.5; rowvane(units=1) detail(height=20)
+        table(column=(type=long name=id dbname="id") column=(type=number name=n dbname="n")))";
     auto instance = compileDefinition(text.append(fields));
     if (!instance) return nullptr;
     RowSet& set = instance->table->data();
@@ -154,11 +155,8 @@ std::unique_ptr<RVInstance> numbered(int rows, std::u16string_view fields) {
 }
 
 std::u16string field(std::u16string_view name, std::u16string_view expression) {
-    return std::u16string(u"compute(name=")
-        .append(name)
-        .append(u" band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" expression=\"")
-        .append(expression)
-        .append(u"\") ");
+    return withValues({name, expression},
+                      uR"(compute(name={} band=detail x="0" y="0" width="9" height="9" expression="{}") )");
 }
 
 }  // namespace

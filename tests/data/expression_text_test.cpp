@@ -11,9 +11,9 @@ namespace {
 
 // Creates the rows 1 "a", 2 "b", 3 "c", and one without a number.
 std::unique_ptr<RVInstance> report() {
-    auto instance = compileDefinition(
-        u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\") "
-        u"column=(type=char(10) name=nm dbname=\"nm\"))");
+    auto instance = compileDefinition(uR"(
+        release 10.5; rowvane(units=1)
+        table(column=(type=long name=id dbname="id") column=(type=char(10) name=nm dbname="nm")))");
     RowSet& rows = instance->table->rows();
     for (int i = 1; i <= 4; ++i) {
         RVRowRecord* row = rows.newRow();

@@ -47,9 +47,9 @@ class SavedRows : public testing::Test {
     std::unique_ptr<RVInstance> load(std::u16string_view idColumn, std::u16string_view rules = u"",
                                      std::u16string_view objects = u"") {
         std::u16string text = u"release 10.5; rowvane(units=1) detail(height=20) table(";
-        text.append(idColumn).append(
-            u" column=(type=char(9) update=yes name=s dbname=\"s\") retrieve=\"select id, s from t order by "
-            u"id\" update=\"t\" ");
+        text.append(idColumn).append(uR"(
+            column=(type=char(9) update=yes name=s dbname="s")
+            retrieve="select id, s from t order by id" update="t")");
         return retrieved(text.append(rules).append(u")").append(objects));
     }
     std::unique_ptr<RVInstance> retrieved(std::u16string_view definition) {

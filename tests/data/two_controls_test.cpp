@@ -108,14 +108,13 @@ class TwoControls : public SavedRows {
         return all;
     }
 
-    static constexpr std::u16string_view definition =
-        u"release 10.5; rowvane(units=1) detail(height=20) table("
-        u"column=(type=long key=yes identity=yes update=yes name=id dbname=\"id\") "
-        u"column=(type=char(9) update=yes name=customer dbname=\"customer\") "
-        u"column=(type=long update=yes name=qty dbname=\"qty\") "
-        u"column=(type=char(9) update=yes name=note dbname=\"note\") "
-        u"retrieve=\"select id, customer, qty, note from orders order by id\" update=\"orders\" "
-        u"updatewhere=1)";
+    static constexpr std::u16string_view definition = uR"(
+        release 10.5; rowvane(units=1) detail(height=20)
+        table(column=(type=long key=yes identity=yes update=yes name=id dbname="id")
+            column=(type=char(9) update=yes name=customer dbname="customer")
+            column=(type=long update=yes name=qty dbname="qty")
+            column=(type=char(9) update=yes name=note dbname="note")
+            retrieve="select id, customer, qty, note from orders order by id" update="orders" updatewhere=1))";
     std::unique_ptr<RVInstance> office, branch;
     std::vector<std::vector<std::byte>> messages[2];  // of the branch, of the office
     bool hasSpoken = false;

@@ -1,6 +1,7 @@
 #include <functional>
 
 #include "tests/data/saved_rows.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
@@ -104,14 +105,15 @@ TEST_F(UpdateTargets, NoRecordGetsTheChangesOfAnother) {
 TEST_F(UpdateTargets, ARollbackAffectsOnlyItsOwnDatabase) {
     for (const auto& each : {second, first}) {
         database = each;
-        run({u"ALTER TABLE t ADD w TEXT",
-             u"CREATE TRIGGER u AFTER UPDATE OF s ON t BEGIN "
-             u"UPDATE t SET s = upper(s), w = upper(s) WHERE id = new.id; END"});
+        run({u"ALTER TABLE t ADD w TEXT", u"CREATE TRIGGER u AFTER UPDATE OF s ON t BEGIN "
+                                          u"UPDATE t SET s = upper(s), w = upper(s) WHERE id = new.id; END"});
     }
-    report = retrieved(
-        u"release 10.5; rowvane(units=1) table(column=(type=long key=yes update=yes name=id dbname=\"id\") "
-        u"column=(type=char(9) update=yes name=s dbname=\"s\") column=(type=char(9) update=yes name=w "
-        u"dbname=\"w\") retrieve=\"select id, s, w from t\" update=\"t\" updatewhere=1)");
+    report = retrieved(uR"(
+        release 10.5; rowvane(units=1)
+        table(column=(type=long key=yes update=yes name=id dbname="id")
+            column=(type=char(9) update=yes name=s dbname="s")
+            column=(type=char(9) update=yes name=w dbname="w")
+            retrieve="select id, s, w from t" update="t" updatewhere=1))");
     set(1, 2, u"x");
     ASSERT_EQ(save(first), 0);
     ASSERT_EQ(save(second), 0);
@@ -128,13 +130,14 @@ TEST_F(UpdateTargets, EachTableGetsItsColumns) {
          u"CREATE TABLE p (id INTEGER PRIMARY KEY, name TEXT, a INTEGER)",
          u"INSERT INTO p VALUES (1, 'Ann', 7), (2, 'Bob', 8)"});
     for (const char16_t* rules : {u"updatewhere=1)", u"updatewhere=2)"}) {
-        report = retrieved(
-            u"release 10.5; rowvane(units=1) table(column=(type=long key=yes update=yes name=id "
-            u"dbname=\"p.id\") column=(type=char(9) update=yes name=name dbname=\"p.name\") "
-            u"column=(type=long name=aid dbname=\"a.id\") column=(type=char(9) name=phone dbname=\"a.name\") "
-            u"retrieve=\"select p.id, p.name, a.id, a.name from p join a on a.id = p.a order by 1\" "
-            u"update=\"p\" " +
-            std::u16string(rules));
+        report = retrieved(withValues({rules}, uR"(
+            release 10.5; rowvane(units=1)
+            table(column=(type=long key=yes update=yes name=id dbname="p.id")
+                column=(type=char(9) update=yes name=name dbname="p.name")
+                column=(type=long name=aid dbname="a.id")
+                column=(type=char(9) name=phone dbname="a.name")
+                retrieve="select p.id, p.name, a.id, a.name from p join a on a.id = p.a order by 1"
+                update="p" {})"));
         set(1, 2, u"Anna");
         set(1, 4, u"56");
         ASSERT_EQ(rvUpdateRun(*report, UpdateFlags::Keep), 0) << toUtf8(report->table->transaction.errorText);
@@ -168,12 +171,12 @@ TEST_F(UpdateTargets, NoTableGetsAColumnOfAnother) {
     for (const auto& [select, key, name, other] : cases)
         for (const bool writesOther : {false, true}) {
             SCOPED_TRACE(toUtf8(name + u' ' + other));
-            report = retrieved(
-                u"release 10.5; rowvane(units=1) table(column=(type=long key=yes update=yes name=a "
-                u"dbname=\"" +
-                key + u"\") column=(type=char(9) update=yes name=b dbname=\"" + name +
-                u"\") column=(type=char(9) update=" + (writesOther ? u"yes" : u"no") + u" name=c dbname=\"" +
-                other + u"\") retrieve=\"" + select + u"\" update=\"customer\" updatewhere=2)");
+            report = retrieved(withValues({key, name, writesOther ? u"yes" : u"no", other, select}, uR"(
+                    release 10.5; rowvane(units=1)
+                    table(column=(type=long key=yes update=yes name=a dbname="{}")
+                        column=(type=char(9) update=yes name=b dbname="{}")
+                        column=(type=char(9) update={} name=c dbname="{}")
+                        retrieve="{}" update="customer" updatewhere=2))"));
             set(1, 2, u"Anna");
             if (!writesOther) set(1, 3, u"South");
             insert(2, u"Bob");
@@ -189,13 +192,12 @@ TEST_F(UpdateTargets, NoTableGetsAColumnOfAnother) {
     // The column belongs to another table or alias, even if the select contains no column of `c` with this
     // name.
     for (const std::u16string other : {u"region.name", u"x.name"}) {
-        report = retrieved(
-            u"release 10.5; rowvane(units=1) table(column=(type=long key=yes update=yes name=a "
-            u"dbname=\"c.id\") "
-            u"column=(type=char(9) update=yes name=b dbname=\"" +
-            other + u"\") retrieve=\"select c.id, " + other +
-            u" from customer c join region on region.id = c.at join customer x on x.id = c.id\" "
-            u"update=\"customer\" updatewhere=0)");
+        report = retrieved(withValues({other, other}, uR"(
+            release 10.5; rowvane(units=1)
+            table(column=(type=long key=yes update=yes name=a dbname="c.id")
+                column=(type=char(9) update=yes name=b dbname="{}")
+                retrieve="select c.id, {} from customer c join region on region.id = c.at join customer x on x.id = c.id"
+                update="customer" updatewhere=0))"));
         set(1, 2, u"South");
         EXPECT_EQ(rvUpdateRun(*report), RV_ERR_FAILED);
         EXPECT_EQ(stored(u"SELECT name FROM customer"), "'Ann' ");

@@ -43,15 +43,16 @@ class CriteriaDialog : public testing::Test {
             auto cursor = database->openCursor();
             ASSERT_TRUE(cursor->prepare(statement) && cursor->execute());
         }
-        report = compileDefinition(
-            u"release 10.5; detail(height=20) table(column=(type=char(9) name=name dbname=\"emp.name\" "
-            u"criteria.dialog=yes) column=(type=char(9) name=town dbname=\"emp.town\" criteria.dialog=yes "
-            u"values=\"Roma\tRome/Oslo\tOslo\") column=(type=number name=pay dbname=\"emp.pay\") "
-            u"retrieve=\"SELECT name, town, pay FROM emp\") "
-            u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"50\" height=\"20\") "
-            u"column(band=detail id=2 x=\"0\" y=\"0\" width=\"50\" height=\"20\" ddlb.limit=0 "
-            u"ddlb.allowedit=no "
-            u"criteria.required=yes)");
+        report = compileDefinition(uR"(
+            release 10.5; detail(height=20)
+            table(column=(type=char(9) name=name dbname="emp.name" criteria.dialog=yes)
+                column=(type=char(9) name=town dbname="emp.town" criteria.dialog=yes
+                    values="Roma~tRome/Oslo~tOslo")
+                column=(type=number name=pay dbname="emp.pay")
+                retrieve="SELECT name, town, pay FROM emp")
+            column(band=detail id=1 x="0" y="0" width="50" height="20")
+            column(band=detail id=2 x="0" y="0" width="50" height="20" ddlb.limit=0 ddlb.allowedit=no
+                criteria.required=yes))");
         ASSERT_NE(report, nullptr);
         report->table->transaction.bound = database;
         setUpDataStore(*report);
@@ -102,10 +103,10 @@ TEST_F(CriteriaDialog, RetrievesNothingUnlessTheUserAcceptsIt) {
 }
 
 TEST_F(CriteriaDialog, AsksForColumnsThatChooseFromAnotherReport) {
-    ASSERT_EQ(modifyProperties(*report,
-                               u"#1.ddrv.name=people #1.ddrv.displaycolumn=name #1.ddrv.datacolumn=name "
-                               u"#1.ddrv.percentwidth=150"),
-              u"");
+    ASSERT_EQ(
+        modifyProperties(*report, u"#1.ddrv.name=people #1.ddrv.displaycolumn=name #1.ddrv.datacolumn=name "
+                                  u"#1.ddrv.percentwidth=150"),
+        u"");
     std::string widths;
     user.does = [&](Dialog& dialog) {
         RVInstance& grid = *instanceOfWindow(childWithId(dialog.window(), reportId));

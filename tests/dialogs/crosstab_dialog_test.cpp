@@ -24,9 +24,10 @@ std::unique_ptr<RVInstance> sales() {
         auto cursor = database->openCursor();
         EXPECT_TRUE(cursor->prepare(statement) && cursor->execute());
     }
-    auto crosstab = compileDefinition(
-        u"release 10.5; rowvane(processing=4 crosstab.dynamic=yes) table(retrieve=\"SELECT * FROM sale\") "
-        u"crosstab(band=foreground columns=\"year\" rows=\"city\" values=\"sum(amount for crosstab)\")");
+    auto crosstab = compileDefinition(uR"=(
+        release 10.5; rowvane(processing=4 crosstab.dynamic=yes)
+        table(retrieve="SELECT * FROM sale")
+        crosstab(band=foreground columns="year" rows="city" values="sum(amount for crosstab)"))=");
     crosstab->table->transaction.bound = database;
     setUpDataStore(*crosstab);
     crosstab->noUserPrompt = false;

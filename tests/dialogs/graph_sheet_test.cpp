@@ -211,7 +211,7 @@ TEST_F(GraphSheet, AcceptsExpressionsAndPlainTexts) {
     };
     const Case cases[] = {
         {u"value / 1000", u"value / 1000"},
-        {u"say \"hello\"", u"\"say ~\"hello~\"\""},
+        {u"say \"hello\"", uR"("say ~"hello~"")"},
         {u"", u"\"\""},
     };
     for (const Case& each : cases) {

@@ -16,17 +16,16 @@ std::string names(const RVDependencies::Readers& readers) {
 }
 
 std::unique_ptr<RVInstance> report() {
-    return compileDefinition(
-        u"release 10.5; rowvane() "
-        u"table(column=(type=long name=id dbname=\"id\") column=(type=long name=pay dbname=\"pay\"))"
-        u"compute(name=double band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" expression=\"pay * 2\")"
-        u"text(name=color band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" text=\"a\" "
-        u"color=\"0~tif(pay > id[-1], 0, 255)\")"
-        u"text(name=hidden band=header x=\"0\" y=\"0\" width=\"9\" height=\"9\" text=\"a\" "
-        u"visible=\"1~tif(pay > 1, 0, 1)\")"
-        u"compute(name=total band=summary x=\"0\" y=\"0\" width=\"9\" height=\"9\" "
-        u"expression=\"sum(double)\")"
-        u"compute(name=day band=footer x=\"0\" y=\"0\" width=\"9\" height=\"9\" expression=\"today()\")");
+    return compileDefinition(uR"=(
+        release 10.5; rowvane()
+        table(column=(type=long name=id dbname="id") column=(type=long name=pay dbname="pay"))
+        compute(name=double band=detail x="0" y="0" width="9" height="9" expression="pay * 2")
+        text(name=color band=detail x="0" y="0" width="9" height="9" text="a"
+            color="0~tif(pay > id[-1], 0, 255)")
+        text(name=hidden band=header x="0" y="0" width="9" height="9" text="a"
+            visible="1~tif(pay > 1, 0, 1)")
+        compute(name=total band=summary x="0" y="0" width="9" height="9" expression="sum(double)")
+        compute(name=day band=footer x="0" y="0" width="9" height="9" expression="today()"))=");
 }
 
 }  // namespace

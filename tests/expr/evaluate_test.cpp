@@ -190,10 +190,11 @@ TEST(ExprEvaluate, ReadsTheRetrievalArguments) {
 }
 
 TEST(ExprEvaluate, ReturnsNullForAFieldThatDependsOnItself) {
-    auto instance = compileDefinition(
-        u"release 10.5; rowvane() table(column=(type=long name=id dbname=\"id\"))"
-        u"compute(name=a band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" expression=\"1\")"
-        u"compute(name=b band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" expression=\"a + 1\")");
+    auto instance = compileDefinition(uR"(
+        release 10.5; rowvane()
+        table(column=(type=long name=id dbname="id"))
+        compute(name=a band=detail x="0" y="0" width="9" height="9" expression="1")
+        compute(name=b band=detail x="0" y="0" width="9" height="9" expression="a + 1"))");
     ASSERT_TRUE(instance);
     EXPECT_EQ(evaluate(*instance, u"a + b"), "3");
     auto& field = static_cast<RVComputeGob&>(*instance->findObject(u"a"));

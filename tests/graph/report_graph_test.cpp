@@ -26,12 +26,12 @@ namespace {
 class ReportGraphTest : public testing::Test {
  protected:
     void open(std::u16string_view data, std::u16string_view attributes, std::u16string_view groups = {}) {
-        std::u16string text =
-            u"release 9; rowvane(units=1) detail(height=20) summary(height=320) "
-            u"table(column=(type=char(10) name=dept dbname=\"emp.dept\") "
-            u"column=(type=number name=amt dbname=\"emp.amt\")) ";
+        std::u16string text = uR"(
+            release 9; rowvane(units=1) detail(height=20) summary(height=320)
+            table(column=(type=char(10) name=dept dbname="emp.dept")
+                column=(type=number name=amt dbname="emp.amt")))";
         text.append(groups).append(u" data(").append(data);
-        text.append(u") graph(band=summary x=\"0\" y=\"0\" height=\"300\" width=\"500\" name=gr_1 ");
+        text.append(uR"() graph(band=summary x="0" y="0" height="300" width="500" name=gr_1 )");
         text.append(attributes).append(u")");
         std::u16string error;
         report = compileDefinition(text, &error);
@@ -63,18 +63,18 @@ class ReportGraphTest : public testing::Test {
 };
 
 TEST_F(ReportGraphTest, SumsUpTheRowsOfEachPoint) {
-    open(u"\"B\",1,\"A\",2,\"B\",3",
-         u"graphtype=\"7\" category=\"dept\" values=\"sum(amt for graph)\" category.sort=\"1\" range=0");
+    open(uR"("B",1,"A",2,"B",3)",
+         uR"=(graphtype="7" category="dept" values="sum(amt for graph)" category.sort="1" range=0)=");
     EXPECT_EQ(show(), ": A=2 B=4\n");
 }
 
 TEST_F(ReportGraphTest, KeepsTheOrderOfTheRows) {
-    open(u"\"B\",1,\"A\",2,\"C\",null", u"graphtype=\"7\" category=\"dept\" values=\"amt\"");
+    open(uR"("B",1,"A",2,"C",null)", uR"(graphtype="7" category="dept" values="amt")");
     EXPECT_EQ(show(), ": B=1 A=2 C=-\n");
-    open(u"\"B\",1,\"A\",2,\"B\",3", u"graphtype=\"7\" category=\"dept\" values=\"sum(amt for graph)\"");
+    open(uR"("B",1,"A",2,"B",3)", uR"=(graphtype="7" category="dept" values="sum(amt for graph)")=");
     EXPECT_EQ(show(), ": B=4 A=2\n");
-    open(u"\"B\",1,\"A\",2,\"B\",3",
-         u"graphtype=\"7\" category=\"left(dept, 0) + 'all'\" series=\"dept\" values=\"sum(amt for graph)\"");
+    open(uR"("B",1,"A",2,"B",3)",
+         uR"=(graphtype="7" category="left(dept, 0) + 'all'" series="dept" values="sum(amt for graph)")=");
     EXPECT_EQ(show(), "B: all=4\nA: all=2\n");
     EXPECT_EQ(modifyProperties(*report, u"gr_1.category.sort=\"1\""), u"");
     EXPECT_EQ(show(), "A: all=2\nB: all=4\n");
@@ -86,33 +86,31 @@ TEST_F(ReportGraphTest, ShowsOnlyValuesThatFitItsAxes) {
         int points;
         std::string message;
     } cases[] = {
-        {u"graphtype=\"13\" category=\"dept\" values=\"string(amt)\"", 0,
+        {uR"=(graphtype="13" category="dept" values="string(amt)")=", 0,
          "string(amt): Expecting NUMBER expression."},
-        {u"graphtype=\"12\" category=\"dept\" values=\"dept\"", 0, "dept: Expecting NUMBER expression."},
-        {u"graphtype=\"10\" category=\"dept\" values=\"today()\"", 0,
-         "today(): Expecting NUMBER expression."},
-        {u"graphtype=\"14\" category=\"dept\" values=\"amt\"", 0, "dept: Expecting NUMBER expression."},
-        {u"graphtype=\"7\" category=\"dept\" values=\"today()\"", 2, ""},
-        {u"graphtype=\"2\" category=\"dept\" values=\"now()\"", 2, ""},
-        {u"graphtype=\"7\" category=\"amt > 1\" values=\"amt\"", 2, ""},
+        {uR"(graphtype="12" category="dept" values="dept")", 0, "dept: Expecting NUMBER expression."},
+        {uR"=(graphtype="10" category="dept" values="today()")=", 0, "today(): Expecting NUMBER expression."},
+        {uR"(graphtype="14" category="dept" values="amt")", 0, "dept: Expecting NUMBER expression."},
+        {uR"=(graphtype="7" category="dept" values="today()")=", 2, ""},
+        {uR"=(graphtype="2" category="dept" values="now()")=", 2, ""},
+        {uR"(graphtype="7" category="amt > 1" values="amt")", 2, ""},
     };
     for (const auto& [attributes, points, message] : cases) {
-        open(u"\"B\",1,\"A\",2", attributes);
+        open(uR"("B",1,"A",2)", attributes);
         int shown = 0;
         for (int i = 1; i <= 2; ++i) shown += graph().shownPoint(*graph().series(1), i) != nullptr;
         EXPECT_EQ(shown, points) << toUtf8(attributes);
         EXPECT_EQ(toUtf8(report->messageText), message);
     }
     // This also holds if the type of the graph changes later.
-    open(u"\"B\",1", u"graphtype=\"7\" category=\"dept\" values=\"today()\"");
+    open(u"\"B\",1", uR"=(graphtype="7" category="dept" values="today()")=");
     BGRGraph& other = graph();
     other.setType(BGRGraphType::Pie);
     EXPECT_EQ(other.shownPoint(*other.series(1), 1), nullptr);
 }
 
 TEST_F(ReportGraphTest, UsesTheRowsOfItsGroup) {
-    open(u"\"A\",1,\"B\",2,\"B\",3",
-         u"graphtype=\"7\" category=\"dept\" values=\"sum(amt for graph)\" range=1",
+    open(uR"("A",1,"B",2,"B",3)", uR"=(graphtype="7" category="dept" values="sum(amt for graph)" range=1)=",
          u"group(level=1 header.height=10 trailer.height=10 by=(\"dept\"))");
     const AtRow at(*report, 0);
     EXPECT_EQ(show(), ": A=1\n");
@@ -123,25 +121,24 @@ TEST_F(ReportGraphTest, UsesTheRowsOfItsGroup) {
 // Numbers can't distinguish keys that differ in the 19th digit.
 TEST_F(ReportGraphTest, DistinguishesLongKeys) {
     const std::u16string key = u"if(dept = 'A', 1234567890123456788, 1234567890123456789)";
-    const std::u16string graph = u"graphtype=\"7\" values=\"sum(amt for graph)\" ";
-    open(u"\"A\",1,\"B\",2,\"A\",4", graph + u"category.dispattr.format=\"#,##0\" category=\"" + key + u"\"");
+    const std::u16string graph = uR"=(graphtype="7" values="sum(amt for graph)" )=";
+    open(uR"("A",1,"B",2,"A",4)", graph + u"category.dispattr.format=\"#,##0\" category=\"" + key + u"\"");
     EXPECT_EQ(show(), ": 1234567890123456788=5 1234567890123456789=2\n");
     EXPECT_EQ(ReportGraphTest::graph().categoryAxis().dataType, BGRDataType::String)
         << "or they had no names";
-    open(u"\"B\",1,\"A\",2,\"B\",4",
-         graph + u"category=\"'all'\" category.sort=\"1\" series=\"" + key + u"\"");
+    open(uR"("B",1,"A",2,"B",4)", graph + uR"(category="'all'" category.sort="1" series=")" + key + u"\"");
     EXPECT_EQ(show(), "1234567890123456788: all=2\n1234567890123456789: all=5\n");
 }
 
 TEST_F(ReportGraphTest, NumbersItsOwnRows) {
-    open(u"\"A\",1,\"B\",2,\"B\",3", u"graphtype=\"7\" category=\"string(getrow())\" values=\"amt\" range=1",
+    open(uR"("A",1,"B",2,"B",3)", uR"=(graphtype="7" category="string(getrow())" values="amt" range=1)=",
          u"group(level=1 header.height=10 trailer.height=10 by=(\"dept\"))");
     const AtRow at(*report, 2);
     EXPECT_EQ(show(), ": 1=2 2=3\n");
 }
 
 TEST_F(ReportGraphTest, IsUpdatedWhenTheRowsChange) {
-    open(u"\"B\",1,\"A\",2", u"graphtype=\"7\" category=\"dept\" values=\"amt\" title=\"Old\"");
+    open(uR"("B",1,"A",2)", uR"(graphtype="7" category="dept" values="amt" title="Old")");
     BGRGraph* before = &graph();
     EXPECT_EQ(&graph(), before);
     rvItemSetTyped(*report, {1, 2}, 7.0);
@@ -151,7 +148,7 @@ TEST_F(ReportGraphTest, IsUpdatedWhenTheRowsChange) {
 }
 
 TEST_F(ReportGraphTest, LetsTheEventHandlerChangeItOrDestroyTheControl) {
-    open(u"\"B\",1,\"A\",2", u"graphtype=\"7\" category=\"dept\" values=\"amt\"");
+    open(uR"("B",1,"A",2)", uR"(graphtype="7" category="dept" values="amt")");
     RasterCanvas canvas({500, 300});
     std::u16string heard;
     report->owner.listener = [&](RVInstance& from, RVNotifyCode code) {
@@ -172,17 +169,17 @@ TEST_F(ReportGraphTest, LetsTheEventHandlerChangeItOrDestroyTheControl) {
 
 // The defaults of the graph apply to attributes that the definition omits, such as colors and fonts.
 TEST_F(ReportGraphTest, SizesTextsAutomaticallyUnlessTheirSizeIsFixed) {
-    open(u"\"B\",1",
-         u"graphtype=\"7\" category=\"dept\" values=\"amt\" title.dispattr.font.height=\"1\" "
-         u"title.dispattr.autosize=\"1\" legend.dispattr.font.height=\"1\" legend.dispattr.autosize=\"0\"");
+    open(u"\"B\",1", uR"(
+        graphtype="7" category="dept" values="amt" title.dispattr.font.height="1"
+        title.dispattr.autosize="1" legend.dispattr.font.height="1" legend.dispattr.autosize="0")");
     EXPECT_GT(std::abs(graph().text(BGRTextKind::Title)->font.height), 10);
     EXPECT_EQ(std::abs(graph().text(BGRTextKind::Legend)->font.height), 1);
 }
 
 TEST_F(ReportGraphTest, ScalesFixedFontsForEachDevice) {
-    open(u"\"B\",1",
-         u"graphtype=\"7\" category=\"dept\" values=\"amt\" legend.dispattr.font.height=\"-10\" "
-         u"legend.dispattr.autosize=\"0\"");
+    open(u"\"B\",1", uR"(
+        graphtype="7" category="dept" values="amt" legend.dispattr.font.height="-10"
+        legend.dispattr.autosize="0")");
     const auto heightAt = [this](int resolution) {
         using Scope = DeviceScaleScope;
         const Scope device(*report, resolution, resolution, Scope::Zoom::Off, Scope::Steps::OfDevice);
@@ -194,9 +191,9 @@ TEST_F(ReportGraphTest, ScalesFixedFontsForEachDevice) {
 }
 
 TEST_F(ReportGraphTest, KeepsDefaultsForAttributesThatADefinitionOmits) {
-    open(u"\"B\",1",
-         u"graphtype=\"99\" category=\"dept\" values=\"amt\" title.dispattr.font.face=\"Arial\" "
-         u"values.majorgridline=\"2\" legend.dispattr.textcolor=\"255\"");
+    open(u"\"B\",1", uR"(
+        graphtype="99" category="dept" values="amt" title.dispattr.font.face="Arial"
+        values.majorgridline="2" legend.dispattr.textcolor="255")");
     EXPECT_EQ(graph().type(), BGRGraphType::Bar);
     EXPECT_EQ(graph().text(BGRTextKind::Title)->font.face, u"Arial");
     EXPECT_EQ(graph().text(BGRTextKind::Title)->font.weight, 700);

@@ -23,18 +23,19 @@ namespace {
 constexpr std::uint32_t canSplit = 0x1;
 
 // 12 rows of 20 pixels below a header of 20, 560 pixels wide, in a window of 300 by 200.
-constexpr std::u16string_view rowsOf20 =
-    u"release 10.5; rowvane(units=1) header(height=20) detail(height=20) "
-    u"table(column=(type=long name=id dbname=\"id\") retrieve=\"select id from t\") "
-    u"data(1,2,3,4,5,6,7,8,9,10,11,12,) column(name=id band=detail id=1 x=\"0\" y=\"0\" width=\"560\" "
-    u"height=\"16\")";
+constexpr std::u16string_view rowsOf20 = uR"(
+    release 10.5; rowvane(units=1) header(height=20) detail(height=20)
+    table(column=(type=long name=id dbname="id") retrieve="select id from t")
+    data(1,2,3,4,5,6,7,8,9,10,11,12,)
+    column(name=id band=detail id=1 x="0" y="0" width="560" height="16"))";
 const std::u16string grouped = std::u16string(rowsOf20) + u" group(level=1 header.height=0 by=(\"id > 4\"))";
 
 constexpr std::u16string_view labels =
     u"release 10.5; rowvane(processing=2) table(column=(type=long name=id dbname=\"id\"))";
-constexpr std::u16string_view crosstab =
-    u"release 10.5; rowvane(processing=4) table(column=(type=char(9) name=a dbname=\"a\") "
-    u"column=(type=number name=n dbname=\"n\")) crosstab(band=foreground columns=\"a\")";
+constexpr std::u16string_view crosstab = uR"(
+    release 10.5; rowvane(processing=4)
+    table(column=(type=char(9) name=a dbname="a") column=(type=number name=n dbname="n"))
+    crosstab(band=foreground columns="a"))";
 
 class ReportWindow {
  public:
@@ -96,11 +97,10 @@ TEST(ReportProperties, ScrollWithinTheReport) {
 // There are 25 rows, which are retrieved as needed. Nine fit into the window.
 struct NumbersWindow : ReportWindow {
     NumbersWindow()
-        : ReportWindow(
-              u"release 10.5; rowvane(units=1) detail(height=20) "
-              u"table(column=(type=long name=n dbname=\"n\") retrieve.asneeded=yes retrieve=\"WITH RECURSIVE "
-              u"numbers(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers WHERE n < 25) SELECT n FROM "
-              u"numbers\")") {
+        : ReportWindow(uR"(
+        release 10.5; rowvane(units=1) detail(height=20)
+        table(column=(type=long name=n dbname="n") retrieve.asneeded=yes
+            retrieve="WITH RECURSIVE numbers(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers WHERE n < 25) SELECT n FROM numbers"))") {
         instance->table->transaction.bound = std::move(*connectDatabase({.database = u":memory:"}));
         EXPECT_EQ(rvTableRetrieve(*instance), 10);
     }
@@ -169,8 +169,7 @@ TEST(ReportProperties, ChangeWhatTheReportAllows) {
         {grouped, u"rowvane.label.width=40000 rowvane.processing=11 rowvane.print.duplex=7",
          u"rowvane.label.width rowvane.processing rowvane.print.duplex", "0\n0\n0"},
         {grouped, u"rowvane.timer_interval=0", u"rowvane.timer_interval", "60000"},
-        {grouped,
-         u"create compute(band=detail expression=\"now()\" x=\"0\" y=\"0\" width=\"9\" height=\"9\")",
+        {grouped, uR"=(create compute(band=detail expression="now()" x="0" y="0" width="9" height="9"))=",
          u"rowvane.timer_interval", "60000"},
         {grouped, u"rowvane.print.canusedefaultprinter=yes", u"rowvane.print.canusedefaultprinter", "no"},
         {grouped, u"rowvane.printer=\"\"", u"rowvane.print.canusedefaultprinter", "yes"},
@@ -178,15 +177,15 @@ TEST(ReportProperties, ChangeWhatTheReportAllows) {
          true},
 
         {crosstab, u"", u"rowvane.crosstab.columns rowvane.crosstab.rows rowvane.objects", "a\n?\na\tn"},
-        {crosstab, u"rowvane.crosstab.rows=\"n, a\" rowvane.crosstab.sourcenames=\"x,y\"",
+        {crosstab, uR"(rowvane.crosstab.rows="n, a" rowvane.crosstab.sourcenames="x,y")",
          u"rowvane.crosstab.rows rowvane.crosstab.sourcenames", "n, a\nx,y"},
         {crosstab, u"rowvane.crosstab.rows=\"gone\"", u"rowvane.crosstab.rows", "?", true},
         {crosstab, u"rowvane.crosstab.dynamic=yes rowvane.crosstab.dynamic=yes", u"rowvane.syntax.modified",
          "yes", true},
         {crosstab, u"rowvane.processing=1", u"rowvane.processing", "4", true},
         {crosstab, u"destroy column n", u"rowvane.column.count", "2"},
-        {crosstab, u"create column(name=c id=1 band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\")",
-         u"c.width", "!", true},
+        {crosstab, uR"(create column(name=c id=1 band=detail x="0" y="0" width="9" height="9"))", u"c.width",
+         "!", true},
 
         {grouped,
          u"create report(band=detail dataobject=\"r\" x=\"0\" y=\"0\" width=\"9\" height=\"9\") "
@@ -214,10 +213,10 @@ TEST(ReportProperties, WriteAllSettingsOfARunningControl) {
 TEST(ReportProperties, TheCurrentCellLeavesADestroyedOrProtectedColumn) {
     ReportWindow control(
         std::u16string(rowsOf20) +
-        u" column(name=b band=detail id=1 tabsequence=1 x=\"0\" y=\"0\" width=\"9\" height=\"9\")");
-    control.change(
-        u"create tablecolumn(type=long name=n dbname=\"n\") "
-        u"create column(name=n band=detail id=2 tabsequence=2 x=\"0\" y=\"0\" width=\"9\" height=\"9\")");
+        uR"( column(name=b band=detail id=1 tabsequence=1 x="0" y="0" width="9" height="9"))");
+    control.change(uR"(
+        create tablecolumn(type=long name=n dbname="n")
+        create column(name=n band=detail id=2 tabsequence=2 x="0" y="0" width="9" height="9"))");
     rvSetEditCell(*control.instance, 0, 2);
     ASSERT_EQ(control.instance->table->currentColumn, 2);
     for (auto [closes, opens] : {std::pair(u"n.tabsequence=0", u"n.tabsequence=2"),

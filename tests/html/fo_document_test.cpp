@@ -7,6 +7,7 @@
 #include "layout/control_setup.h"
 #include "platform/text/text.h"
 #include "saveas/report_page.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 using testing::HasSubstr;
@@ -19,18 +20,18 @@ std::string document(const std::u16string& settings, const std::u16string& bands
     for (int row = 1; row <= rows; ++row)
         data += (row > 1 ? u"," : u"") + fromUtf8(std::to_string(row)) + u",\"Ann & <Bob>\"";
     std::u16string error;
-    auto instance =
-        compileDefinition(u"release 10.5; rowvane(units=2 processing=0 " + settings + u") " + bands +
-                              u" table(column=(type=long name=id dbname=\"t.id\") column=(type=char(20) "
-                              u"name=name dbname=\"t.name\")) data(" +
-                              data + u") " + objects,
-                          &error);
+    auto instance = compileDefinition(withValues({settings, bands, data, objects}, uR"(
+        release 10.5; rowvane(units=2 processing=0 {}) {}
+        table(column=(type=long name=id dbname="t.id") column=(type=char(20) name=name dbname="t.name"))
+        data({})
+        {})"),
+                                      &error);
     if (!instance) return "error: " + toUtf8(error);
     setUpDataStore(*instance);
     return toUtf8(rvXslFo(*instance));
 }
 
-constexpr char16_t column[] = u"column(band=detail id=2 x=\"0\" y=\"0\" width=\"1000\" height=\"200\") ";
+constexpr char16_t column[] = uR"(column(band=detail id=2 x="0" y="0" width="1000" height="200") )";
 
 int count(const std::string& text, std::string_view part) {
     int found = 0;
@@ -41,13 +42,10 @@ int count(const std::string& text, std::string_view part) {
 }  // namespace
 
 TEST(FoDocument, PlacesTextsInThousandthsOfAnInch) {
-    const std::string text = document(
-        u"", u"header(height=500) detail(height=250) footer(height=0)",
-        std::u16string(column) +
-            u"text(band=header text=\"&Save && Exit\" x=\"100\" y=\"50\" width=\"1000\" height=\"100\" "
-            u"font.face=\"Arial\" font.family=\"2\" font.height=\"-10\" font.weight=\"400\" "
-            u"background.mode=\"1\" "
-            u"color=\"0\")");
+    const std::string text =
+        document(u"", u"header(height=500) detail(height=250) footer(height=0)", std::u16string(column) + uR"(
+        text(band=header text="&Save && Exit" x="100" y="50" width="1000" height="100" font.face="Arial"
+            font.family="2" font.height="-10" font.weight="400" background.mode="1" color="0"))");
     EXPECT_THAT(
         text,
         HasSubstr(
@@ -66,21 +64,19 @@ TEST(FoDocument, PlacesTextsInThousandthsOfAnInch) {
 
 TEST(FoDocument, WrapsTextsThatHaveRoomForSeveralLines) {
     const std::u16string lines =
-        u"compute(band=detail expression=\"'one~~ntwo ' + fill('x y ', 99)\" x=\"0\" ";
-    const std::string text = document(u"", u"header(height=0) detail(height=500) footer(height=0)",
-                                      lines + u"y=\"0\" width=\"1000\" height=\"150\") " + lines +
-                                          u"y=\"200\" width=\"1000\" height=\"300\") ");
-    EXPECT_THAT(text, HasSubstr("height=\"0.151in\" overflow=\"hidden\">"));
+        uR"=(compute(band=detail expression="'one~~ntwo ' + fill('x y ', 99)" x="0" )=";
+    const std::string text = document(
+        u"", u"header(height=0) detail(height=500) footer(height=0)",
+        lines + uR"(y="0" width="1000" height="150") )" + lines + uR"(y="200" width="1000" height="300") )");
+    EXPECT_THAT(text, HasSubstr(R"(height="0.151in" overflow="hidden">)"));
     EXPECT_THAT(text, HasSubstr("wrap-option=\"no-wrap\">one\ntwo x"));
     EXPECT_THAT(text, HasSubstr("linefeed-treatment=\"preserve\">one\ntwo x"));
 }
 
 TEST(FoDocument, BreaksLongWordsAndKeepsTheReadingDirection) {
-    const std::string text =
-        document(u"", u"header(height=0) detail(height=500) footer(height=0)",
-                 u"compute(band=detail expression=\"'a ' + fill('w', 99)\" x=\"0\" y=\"0\" width=\"500\" "
-                 u"height=\"400\") column(band=detail id=2 x=\"600\" y=\"0\" width=\"900\" height=\"200\" "
-                 u"righttoleft=1) ");
+    const std::string text = document(u"", u"header(height=0) detail(height=500) footer(height=0)", uR"=(
+        compute(band=detail expression="'a ' + fill('w', 99)" x="0" y="0" width="500" height="400")
+        column(band=detail id=2 x="600" y="0" width="900" height="200" righttoleft=1))=");
     EXPECT_THAT(text, HasSubstr(">a w\u200Bw\u200Bw"));
     EXPECT_EQ(count(text, " writing-mode=\"rl-tb\""), 2);
     EXPECT_EQ(count(text, "text-align=\"right\""), 2);
@@ -88,9 +84,9 @@ TEST(FoDocument, BreaksLongWordsAndKeepsTheReadingDirection) {
 
 // A truncated number would be read as another one.
 TEST(FoDocument, TruncatesNoNumbers) {
-    const std::string text = document(
-        u"", u"header(height=0) detail(height=250) footer(height=0)",
-        u"compute(band=detail expression=\"1234567890\" x=\"0\" y=\"0\" width=\"100\" height=\"150\") ");
+    const std::string text =
+        document(u"", u"header(height=0) detail(height=250) footer(height=0)",
+                 uR"(compute(band=detail expression="1234567890" x="0" y="0" width="100" height="150") )");
     EXPECT_THAT(text, HasSubstr(">1234567890</fo:block>"));
     EXPECT_THAT(text, Not(HasSubstr("overflow=\"hidden\"")));
 }
@@ -98,17 +94,15 @@ TEST(FoDocument, TruncatesNoNumbers) {
 // Below a header of half an inch, a page contains 38 rows.
 TEST(FoDocument, BreaksPagesBeforeARowThatDoesNotFit) {
     const std::u16string bands = u"header(height=500) detail(height=250) footer(height=300)";
-    const std::u16string number =
-        u"compute(band=footer expression=\"page() + ' of ' + pageCount()\" x=\"0\" y=\"0\" "
-        u"width=\"1000\" height=\"200\") ";
+    const std::u16string number = uR"=(
+        compute(band=footer expression="page() + ' of ' + pageCount()" x="0" y="0" width="1000" height="200"))=";
     const std::string text = document(u"", bands, column + number, 77);
     EXPECT_EQ(count(text, "break-before=\"page\""), 2);
     EXPECT_EQ(count(text, "<fo:page-sequence "), 1);
     EXPECT_THAT(text, HasSubstr("<fo:page-number/> of 3"));
     // A footer that differs from page to page needs a sequence for each.
     const std::u16string sum =
-        u"compute(band=footer expression=\"sum(id for page)\" x=\"0\" y=\"0\" width=\"1000\" "
-        u"height=\"200\") ";
+        uR"=(compute(band=footer expression="sum(id for page)" x="0" y="0" width="1000" height="200") )=";
     const std::string sums = document(u"", bands, column + sum, 77);
     EXPECT_EQ(count(sums, "<fo:page-sequence "), 3);
     EXPECT_THAT(sums, HasSubstr(">741</fo:block>"));  // the sum of the numbers from 1 to 38
@@ -117,9 +111,9 @@ TEST(FoDocument, BreaksPagesBeforeARowThatDoesNotFit) {
 
 TEST(FoDocument, BeginsAPageForARowThatIsHigherThanTheOneBefore) {
     const std::string text =
-        document(u"", u"header(height=0) detail(height=250 height.autosize=yes) footer(height=0)",
-                 u"compute(band=detail expression=\"if(id = 30, fill('word ', 999), 'x')\" x=\"0\" y=\"0\" "
-                 u"width=\"3000\" height=\"200\" height.autosize=yes) ",
+        document(u"", u"header(height=0) detail(height=250 height.autosize=yes) footer(height=0)", uR"=(
+        compute(band=detail expression="if(id = 30, fill('word ', 999), 'x')" x="0" y="0" width="3000"
+            height="200" height.autosize=yes))=",
                  31);
     EXPECT_EQ(count(text.substr(0, text.find("word")), "break-before=\"page\""), 1);
 }
@@ -142,15 +136,12 @@ Place placeOf(const std::string& document, std::string_view text) {
 
 constexpr char16_t growing[] = u"header(height=0) detail(height=500 height.autosize=yes) footer(height=0)";
 std::u16string longText(const char16_t* letters, int count, const char16_t* more = u"") {
-    return u"compute(band=detail expression=\"fill('" + std::u16string(letters) + u"', " +
-           fromUtf8(std::to_string(count)) +
-           u") + 'END'\" x=\"0\" y=\"0\" width=\"3000\" height=\"200\" font.height=\"-10\" "
-           u"font.face=\"Arial\" " +
-           more + u") ";
+    return withValues({letters, fromUtf8(std::to_string(count)), more}, uR"(
+        compute(band=detail expression="fill('{}', {}) + 'END'" x="0" y="0" width="3000" height="200"
+            font.height="-10" font.face="Arial" {}))");
 }
 constexpr char16_t below[] =
-    u"text(band=detail text=\"below\" x=\"0\" y=\"250\" width=\"1000\" height=\"200\" "
-    u"slideup=allabove) ";
+    uR"(text(band=detail text="below" x="0" y="250" width="1000" height="200" slideup=allabove) )";
 
 }  // namespace
 
@@ -174,8 +165,7 @@ TEST(FoDocument, KeepsObjectsBelowATextThatIsHigherThanItsPage) {
 
 TEST(FoDocument, OmitsEmptyTextsThatCanGrow) {
     const std::u16string empty =
-        u"compute(band=detail expression=\"''\" x=\"0\" y=\"0\" width=\"900\" height=\"200\" "
-        u"height.autosize=yes) ";
+        uR"(compute(band=detail expression="''" x="0" y="0" width="900" height="200" height.autosize=yes) )";
     EXPECT_EQ(count(document(u"", growing, empty + below, 1), "<fo:block-container"), 1);
 }
 

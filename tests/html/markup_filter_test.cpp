@@ -38,19 +38,19 @@ TEST(PageMarkup, KeepsTheMarkupOfTheAuthor) {
 TEST(PageMarkup, ConfinesDataToItsPosition) {
     constexpr std::pair<const char*, const char*> cases[] = {
         {"<img src=\"{Ann}.png\"/>", "<img src=\"Ann.png\"/>"},
-        {"<img src=\"{x\" onerror=\"alert(1)}.png\">", "<img src=\"x&quot; onerror=&quot;alert(1).png\">"},
+        {R"(<img src="{x" onerror="alert(1)}.png">)", "<img src=\"x&quot; onerror=&quot;alert(1).png\">"},
         {"<td width={5 onclick=a()}>x", "<td width=\"5 onclick=a()\">x"},
         {"<b>{<script>a</script><i onclick=a()>b}</b>", "<b>&lt;script&gt;a&lt;/script&gt;<i>b</i></b>"},
         {"{</b></div>}<b>{a & b &amp; c}</b>", "<b>a &amp; b &amp; c</b>"},
         {"{<a href=\"p?a=1&amp;b=2\">x}", "<a href=\"p?a=1&amp;b=2\">x</a>"},
         {"{<a href=\"java\tscript:a\">x</a>}", "<a>x</a>"},
         {"{<img src=\"data:image/png;base64,AA==\" onerror=a() width=5><hr>}",
-         "<img src=\"data:image/png;base64,AA==\" width=\"5\"><hr>"},
+         R"(<img src="data:image/png;base64,AA==" width="5"><hr>)"},
         {"<{b} class=\"x\">a</{b}>", "<b class=\"x\">a</b>"},
         {"<{script}>a</{script}>", "&lt;script>a&lt;/script>"},
         {"<img{x}><{!--}a", "&lt;imgx>&lt;!--a"},
-        {"<b {title=\"x\" onclick=\"a()\" style=\"color:red;position:fixed\"}>a",
-         "<b title=\"x\" style=\"color:red;\">a"},
+        {R"=(<b {title="x" onclick="a()" style="color:red;position:fixed"}>a)=",
+         R"(<b title="x" style="color:red;">a)"},
         {"<b on{click}=\"a()\">a", "<b>a"},
         {"<b onclick=\"show({-1.5}, '{');a('})\">x",
          "<b onclick=\"show(-1.5, '\\u0027\\u0029\\u003Ba\\u0028\\u0027)\">x"},
@@ -77,7 +77,7 @@ TEST(PageMarkup, ConfinesDataToItsPosition) {
 // An attribute for addresses can contain several, and other attributes can contain addresses, too.
 TEST(PageMarkup, RunsNoScriptsFromData) {
     constexpr std::pair<const char*, const char*> cases[] = {
-        {"<set attributeName=\"href\" to=\"{javascript:a}\">", "<set attributeName=\"href\">"},
+        {R"(<set attributeName="href" to="{javascript:a}">)", "<set attributeName=\"href\">"},
         {"<animate values=\"#a;{ java\tscript:a}\">", "<animate>"},
         {"<animate values=\"{#a;javascript:a}\">", "<animate>"},
         {"<animate from=\"{j}avascript:a\">", "<animate>"},
@@ -114,9 +114,9 @@ TEST(PageMarkup, ClosesAllElementsForXml) {
         {"<B Class=x>a<br>b", "<b class=\"x\">a<br/>b</b>"},
         {"</p><ul><li>1<li>2</ul>&nbsp;&lt;", "<ul><li>1</li><li>2</li></ul>\u00A0&lt;"},
         {"<input checked><svg viewBox='0 0 1 1'><linearGradient/></svg>",
-         "<input checked=\"checked\"/><svg viewBox=\"0 0 1 1\"><linearGradient/></svg>"},
+         R"(<input checked="checked"/><svg viewBox="0 0 1 1"><linearGradient/></svg>)"},
         {"<a href=\"?a=1&b=2\" onclick='a<b'>x</a> & y",
-         "<a href=\"?a=1&amp;b=2\" onclick=\"a&lt;b\">x</a> &amp; y"},
+         R"(<a href="?a=1&amp;b=2" onclick="a&lt;b">x</a> &amp; y)"},
         {"1 < 2 <!-- a -- b --></<p b=c>", "1 &lt; 2 "},
         {"<script>a<b</script>", "<script>a&lt;b</script>"},
     };
@@ -142,17 +142,16 @@ TEST(PageAddress, AllowsScriptsOnlyFromTheAuthor) {
 // Constants in expressions are text of the author, however the expression combines them.
 TEST(PageMarkup, TreatsConstantsInExpressionsAsTextOfTheAuthor) {
     std::u16string error;
-    auto instance = compileDefinition(
-        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=char(40) name=name "
-        u"dbname=\"name\")) "
-        u"data(\"<u>x~\" onerror=~\"a()\") compute(band=detail name=tag expression=\"if(1=1, '<i ' + "
-        u"'onclick=' + char(34) "
-        u"+ 'go()' + char(34) + '>', name)\" x=\"0\" y=\"0\" width=\"40\" height=\"18\" visible=\"0\") "
-        u"compute(band=detail expression=\"tag + '<img src=~~~'' + name + '.png~~~'/>'\" x=\"0\" y=\"0\" "
-        u"width=\"40\" "
-        u"height=\"18\" html.valueishtml=\"1\" html.appendedhtml=\"~t'title=' + char(34) + name + "
-        u"char(34)\")",
-        &error);
+    auto instance = compileDefinition(uR"=(
+        release 10.5; rowvane(units=1) detail(height=20)
+        table(column=(type=char(40) name=name dbname="name"))
+        data("<u>x~" onerror=~"a()")
+        compute(band=detail name=tag
+            expression="if(1=1, '<i ' + 'onclick=' + char(34) + 'go()' + char(34) + '>', name)" x="0" y="0"
+            width="40" height="18" visible="0")
+        compute(band=detail expression="tag + '<img src=~~~'' + name + '.png~~~'/>'" x="0" y="0" width="40"
+            height="18" html.valueishtml="1" html.appendedhtml="~t'title=' + char(34) + name + char(34)"))=",
+                                      &error);
     ASSERT_TRUE(instance) << toUtf8(error);
     setUpDataStore(*instance);
     EXPECT_THAT(

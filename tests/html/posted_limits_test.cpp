@@ -56,20 +56,19 @@ struct Accounts {
             return text.append(u"\" ").append(more).append(u") ");
         };
         const auto object = [](int number, std::u16string_view more) {
-            std::u16string text = u"column(band=detail x=\"0\" y=\"0\" width=\"40\" height=\"18\" id=";
+            std::u16string text = uR"(column(band=detail x="0" y="0" width="40" height="18" id=)";
             return text.append(fromUtf8(std::to_string(number))).append(u" ").append(more).append(u") ");
         };
         const std::u16string text =
             u"release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) table(" +
             column(u"long", u"id", options.hasKey ? u"key=yes" : u"") + column(u"char(20)", u"owner") +
             column(u"long", u"balance") + column(u"char(4)", u"pin") +
-            u"retrieve=\"SELECT id, owner, balance, pin FROM account\" update=\"account\" sort=\"" +
+            uR"(retrieve="SELECT id, owner, balance, pin FROM account" update="account" sort=")" +
             options.sort + u"\" arguments=((\"secret\", string))) " + object(1, u"") +
             object(2, u"tabsequence=10 " + options.owner) +
             object(3, u"visible=\"1~tif(balance = 0, 0, 1)\"") +
-            (options.pin.empty() ? u"" : object(4, options.pin)) +
-            u"compute(band=detail name=double expression=\"balance * 2\" x=\"0\" y=\"0\" width=\"40\" "
-            u"height=\"18\") ";
+            (options.pin.empty() ? u"" : object(4, options.pin)) + uR"(
+            compute(band=detail name=double expression="balance * 2" x="0" y="0" width="40" height="18"))";
         std::u16string error;
         report = compileDefinition(text, &error);
         if (!report) throw std::runtime_error(toUtf8(error));
@@ -262,7 +261,7 @@ TEST_F(PostedLimits, PagesContainNoHiddenValues) {
     };
     for (const Case& shown :
          {Case{u"tag=\"\"", true}, Case{u"visible=\"0\"", false},
-          Case{u"visible=\"0\" format=\"[general]\"", false}, Case{u"visible=\"1~tif(id = 2, 1, 0)\"", false},
+          Case{uR"(visible="0" format="[general]")", false}, Case{u"visible=\"1~tif(id = 2, 1, 0)\"", false},
           Case{u"visible=\"0\") compute(band=detail name=part expression=\"right(pin, 2)\" "
                u"x=\"0\" y=\"0\" width=\"40\" height=\"18\"",
                false}}) {

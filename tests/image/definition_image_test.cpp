@@ -18,6 +18,7 @@
 #include "platform/files.h"
 #include "platform/text/text.h"
 #include "tests/support/source_folder.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
@@ -70,14 +71,15 @@ class Blocks {
 };
 
 constexpr std::size_t tableAt = 28, headerAt = 32, detailAt = 40;
-constexpr std::u16string_view place = u" x=\"1\" y=\"1\" height=\"9\" width=\"9\") ";
+constexpr std::u16string_view place = uR"( x="1" y="1" height="9" width="9") )";
 
 std::u16string withColumns(std::u16string_view objects) {
-    return u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\") "
-           u"column=(type=char(9) "
-           u"name=city dbname=\"city\") sort=\"city A\") group(level=1 by=(\"city\") header.height=9 "
-           u"trailer.height=9) " +
-           std::u16string(objects);
+    return withValues({objects}, uR"(
+        release 10.5; rowvane(units=1)
+        table(column=(type=long name=id dbname="id")
+            column=(type=char(9) name=city dbname="city") sort="city A")
+        group(level=1 by=("city") header.height=9 trailer.height=9)
+        {})");
 }
 
 }  // namespace
@@ -151,37 +153,54 @@ TEST(DefinitionImage, KeepsConstantsInMemoryWhileItIsWritten) {
 
 TEST(DefinitionImage, IsReadBackWithTheSameSyntax) {
     std::vector<std::u16string> definitions = {
-        withColumns(u"text(name=a band=header text=\"~tcity\" font.face=\"Arial\" html.link=\"x\" "
-                    u"html.linkargs=\"a='id'|b='1'\"" +
+        withColumns(uR"(
+            text(name=a band=header text="~tcity" font.face="Arial" html.link="x"
+                html.linkargs="a='id'|b='1'")" +
                     std::u16string(place) + u"compute(band=trailer.1 expression=\"cumsum(id for all)\"" +
                     std::u16string(place)),
-        u"release 10.5; rowvane(units=1) table(column=(type=decimal(2) key=yes name=\"Net pay\" dbname=\"\" "
-        u"validation=\"id > 0\" values=\"a\t1/b\t2/\") column=(name=twice compute=\"id * 2\") "
-        u"column=(type=long "
-        u"name=id dbname=\"id\") retrieve=\"SELECT pay FROM emp WHERE n = :n OR n IN (:l) OR m = :n\" "
-        u"arguments=((\"n\", string),(\"l\", datelist)) update=\"emp\" updatewhere=2 data.storage=disk "
-        u"filter=\"id < 9\" sort=\"gone D, id A\" crosstabdata(1)=\"x\" insert.method.type=SP "
-        u"insert.method=\"new\" insert.method.arguments=((\"a\", COLUMN=(\"id\", ORIG, INOUT)), (\"b\", "
-        u"EXPRESSION=(\"id + 1\")), (\"c\", UNUSED)))",
-        u"release 10.5; rowvane(processing=8 message.title=\"t\" nouserprompt=yes) header(height=9) "
-        u"header[3](height=8 color=\"1~tif(1 > 2, 3, 4)\") table(column=(type=long name=id dbname=\"id\")) "
-        u"group(level=1 by=(\"id\" \"#1\") sort=\"sum(id for group 1) D\" newpage=yes header.height=10 "
-        u"trailer.height=0) tree(type=1 indent=10 rtollayout=yes defaultexpandtolevel=4 "
-        u"level=(treenodeiconname=\"x.bmp\") level=(collapsedtreenodeicontranscolor=\"7\")) "
-        u"sparse(names=\"id\")",
-        u"release 10.5; rowvane(processing=7 richtext.toolbar=yes) detail(text=\"Dear ~\"you~\"\") "
-        u"table(column=(type=long name=id dbname=\"id\")) column(id=1) compute(name=c expression=\"id\") "
-        u"compute(name=d expression=\"c\")",
-        u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\")) "
-        u"htmlgen(pageSize=\"10\" selfLink=\"p\" selfLinkArgs=\"a='1'\" pagingMethod=1) "
-        u"htmltable(border=\"1\" "
-        u"styleSheet=\"b\") cssgen(sessionSpecific=\"yes\") xhtmlgen(browser=\"b\") export.pdf(method=1) "
-        u"export.xhtml(template=(name=\"a\" xhtml=\"<a/>\") template=(name=\"b\")) "
-        u"import.xml(useTemplate=\"a\" "
-        u"tracefile=\"f\")",
-        u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\")) "
-        u"export.xml(useTemplate=\"a\" headGroups=\"no\" metadatatype=1 template=(name=\"a\" xml=\"<a/>\" "
-        u"comment=\"\"))",
+        uR"(
+            release 10.5; rowvane(units=1)
+            table(column=(type=decimal(2) key=yes name="Net pay" dbname="" validation="id > 0"
+                    values="a~t1/b~t2/")
+                column=(name=twice compute="id * 2")
+                column=(type=long name=id dbname="id")
+                retrieve="SELECT pay FROM emp WHERE n = :n OR n IN (:l) OR m = :n"
+                arguments=(("n", string),("l", datelist)) update="emp" updatewhere=2 data.storage=disk
+                filter="id < 9" sort="gone D, id A"
+                crosstabdata(1)="x" insert.method.type=SP insert.method="new"
+                insert.method.arguments=(("a", COLUMN=("id", ORIG, INOUT)),
+                    ("b", EXPRESSION=("id + 1")),
+                    ("c", UNUSED))))",
+        uR"=(
+            release 10.5; rowvane(processing=8 message.title="t" nouserprompt=yes) header(height=9)
+            header[3](height=8 color="1~tif(1 > 2, 3, 4)")
+            table(column=(type=long name=id dbname="id"))
+            group(level=1 by=("id" "#1") sort="sum(id for group 1) D" newpage=yes header.height=10
+                trailer.height=0)
+            tree(type=1 indent=10 rtollayout=yes defaultexpandtolevel=4
+                level=(treenodeiconname="x.bmp")
+                level=(collapsedtreenodeicontranscolor="7"))
+            sparse(names="id"))=",
+        uR"(
+            release 10.5; rowvane(processing=7 richtext.toolbar=yes) detail(text="Dear ~"you~"")
+            table(column=(type=long name=id dbname="id"))
+            column(id=1)
+            compute(name=c expression="id")
+            compute(name=d expression="c"))",
+        uR"(
+            release 10.5; rowvane(units=1)
+            table(column=(type=long name=id dbname="id"))
+            htmlgen(pageSize="10" selfLink="p" selfLinkArgs="a='1'" pagingMethod=1)
+            htmltable(border="1" styleSheet="b")
+            cssgen(sessionSpecific="yes")
+            xhtmlgen(browser="b")
+            export.pdf(method=1)
+            export.xhtml(template=(name="a" xhtml="<a/>") template=(name="b"))
+            import.xml(useTemplate="a" tracefile="f"))",
+        uR"(
+            release 10.5; rowvane(units=1)
+            table(column=(type=long name=id dbname="id"))
+            export.xml(useTemplate="a" headGroups="no" metadatatype=1 template=(name="a" xml="<a/>" comment="")))",
     };
     for (const auto& file : std::filesystem::directory_iterator(sourceFolder() + "/examples"))
         if (file.path().extension() == ".rv")
@@ -200,12 +219,15 @@ TEST(DefinitionImage, IsReadBackWithTheSameSyntax) {
 }
 
 TEST(DefinitionImage, ContainsTheRowsOfItsDefinition) {
-    auto instance = compile(
-        u"release 10.5; rowvane(units=1) table(column=(type=char(10) name=a dbname=\"a\") "
-        u"column=(type=number "
-        u"name=n dbname=\"n\") column=(type=decimal(2) name=d dbname=\"d\") column=(type=datetime name=t "
-        u"dbname=\"t\") column=(type=blob name=b dbname=\"b\") column=(type=long name=l dbname=\"l\")) "
-        u"data(\"A\",2.5,1.25d,2026-12-23 10:11:12,-7, null null null null 8)");
+    auto instance = compile(uR"(
+        release 10.5; rowvane(units=1)
+        table(column=(type=char(10) name=a dbname="a")
+            column=(type=number name=n dbname="n")
+            column=(type=decimal(2) name=d dbname="d")
+            column=(type=datetime name=t dbname="t")
+            column=(type=blob name=b dbname="b")
+            column=(type=long name=l dbname="l"))
+        data("A",2.5,1.25d,2026-12-23 10:11:12,-7, null null null null 8))");
     for (std::endian order : {std::endian::little, std::endian::big}) {
         auto again = load(rvInstanceImageOut(*instance, order));
         ASSERT_NE(again, nullptr);
@@ -218,7 +240,7 @@ TEST(DefinitionImage, RestoresAttributesThatFollowFromOthers) {
     const struct {
         const char16_t *definition, *request, *answer;
     } cases[] = {
-        {u"table(column=(type=long name=id dbname=\"id\") insert.method=\"m\")", u"rowvane.table.update",
+        {uR"(table(column=(type=long name=id dbname="id") insert.method="m"))", u"rowvane.table.update",
          u"Stored Procedure"},
         {u"table(column=(type=long name=id dbname=\"id\")) column(id=1 band=detail editmask.mask=\"#\" "
          u"editmask.spin=yes editmask.ddcalendar=yes x=\"1\" y=\"1\" height=\"9\" width=\"9\")",
@@ -251,9 +273,9 @@ TEST(DefinitionImage, LimitsNumbersToTheirValidRange) {
 
 // The bytes can come from an untrusted source.
 TEST(DefinitionImage, IsRefusedIfItIsDamaged) {
-    auto instance = compile(withColumns(
-        u"text(band=detail text=\"a\"" + std::u16string(place) +
-        u"text(band=detail text=\"b\" html.link=\"p\" html.linkargs=\"a='id'\"" + std::u16string(place)));
+    auto instance = compile(withColumns(u"text(band=detail text=\"a\"" + std::u16string(place) +
+                                        uR"(text(band=detail text="b" html.link="p" html.linkargs="a='id'")" +
+                                        std::u16string(place)));
     const std::string image = rvInstanceImageOut(*instance);
     const Blocks blocks(image);
     const std::uint32_t table = blocks.at(1, tableAt), detail = blocks.at(1, detailAt),

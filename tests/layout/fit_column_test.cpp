@@ -11,6 +11,7 @@
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "platform/text/text.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
@@ -21,13 +22,11 @@ TEST(FitColumn, IsAsWideAsItsWidestNumber) {
         const auto widthOf = [&](const std::vector<double>& values) {
             std::u16string data;
             for (double value : values) data += fromUtf8(std::to_string(value)) + u", ";
-            auto instance = compileDefinition(
-                u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=number name=a "
-                u"dbname=\"a\")) data(" +
-                data +
-                u") column(id=1 band=detail x=\"0\" y=\"0\" width=\"9\" height=\"16\" "
-                u"font.height=\"-10\" format=\"" +
-                format + u"\")");
+            auto instance = compileDefinition(withValues({data, format}, uR"(
+                release 10.5; rowvane(units=1) detail(height=20)
+                table(column=(type=number name=a dbname="a"))
+                data({})
+                column(id=1 band=detail x="0" y="0" width="9" height="16" font.height="-10" format="{}"))"));
             EXPECT_EQ(instance->table->rowCount(), std::ssize(values));
             return *fittingWidth(*instance, 1, INT_MAX, FontsOf::Screen, {});
         };

@@ -7,18 +7,18 @@
 #include "tests/layout/layout_dump.h"
 #include "tests/layout/report.h"
 #include "tests/support/recording_canvas.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
 namespace {
 
 std::u16string sheet(std::u16string_view more) {
-    return u"rowvane(units=1 processing=2 label.width=100 label.height=50 label.columns=3 "
-           u"label.columns.spacing=10 label.rows=2 label.rows.spacing=5 " +
-           std::u16string(more) +
-           u") header(height=30) detail(height=50) "
-           u"text(name=a band=detail x=\"80\" y=\"10\" width=\"40\" height=\"10\" text=\"\")"
-           u"text(name=b band=detail x=\"110\" y=\"10\" width=\"40\" height=\"10\" text=\"\")";
+    return withValues({more}, uR"(
+        rowvane(units=1 processing=2 label.width=100 label.height=50 label.columns=3 label.columns.spacing=10
+            label.rows=2 label.rows.spacing=5 {}) header(height=30) detail(height=50)
+        text(name=a band=detail x="80" y="10" width="40" height="10" text="")
+        text(name=b band=detail x="110" y="10" width="40" height="10" text=""))");
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 
 #include "tests/layout/layout_dump.h"
 #include "tests/layout/report.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
@@ -22,22 +23,20 @@ std::string inWindow(RVInstance& instance, int height) {
 
 TEST(Layout, DividesRowsIntoPages) {
     auto instance = report(u"rowvane(units=1) header(height=20) detail(height=10) footer(height=5)", 7);
-    EXPECT_EQ(onPages(*instance, 60),
-              "page 1: header 0-20, row 0-2 at 21 by 10, footer 55-60\n"
-              "page 2: header 0-20, row 3-5 at 21 by 10, footer 55-60\n"
-              "page 3: header 0-20, row 6 at 21 by 10, footer 55-60\n");
+    EXPECT_EQ(onPages(*instance, 60), "page 1: header 0-20, row 0-2 at 21 by 10, footer 55-60\n"
+                                      "page 2: header 0-20, row 3-5 at 21 by 10, footer 55-60\n"
+                                      "page 3: header 0-20, row 6 at 21 by 10, footer 55-60\n");
     EXPECT_EQ(onPages(*instance, 0), "page 1: header 0-20, row 0-6 at 21 by 10, footer 21-26\n");
 }
 
 TEST(Layout, ARowHigherThanThePageContinuesOnTheNextOnes) {
     auto instance = report(u"rowvane(units=1) header(height=0) detail(height=100)", 2);
-    EXPECT_EQ(onPages(*instance, 41),
-              "page 1: row 0 at 1 by 100\n"
-              "page 2: row 0 at -39 by 100\n"
-              "page 3: row 0 at -79 by 100\n"
-              "page 4: row 1 at 1 by 100\n"
-              "page 5: row 1 at -39 by 100\n"
-              "page 6: row 1 at -79 by 100\n");
+    EXPECT_EQ(onPages(*instance, 41), "page 1: row 0 at 1 by 100\n"
+                                      "page 2: row 0 at -39 by 100\n"
+                                      "page 3: row 0 at -79 by 100\n"
+                                      "page 4: row 1 at 1 by 100\n"
+                                      "page 5: row 1 at -39 by 100\n"
+                                      "page 6: row 1 at -79 by 100\n");
 }
 
 TEST(Layout, RowsSideBySideShareALine) {
@@ -52,24 +51,22 @@ TEST(Layout, RowsSideBySideShareALine) {
 }
 
 TEST(Layout, GroupHeadersAreRepeatedOnEveryPage) {
-    const std::u16string bands =
-        u"rowvane(units=1) header(height=0) detail(height=10) "
-        u"group(level=1 by=(\"a\") header.height=20 trailer.height=5";
+    const std::u16string bands = uR"(
+        rowvane(units=1) header(height=0) detail(height=10)
+        group(level=1 by=("a") header.height=20 trailer.height=5)";
 
     auto instance = report(bands + u")", 8);
     startGroups(*instance, {{0, 0}, {5, 0}});
-    EXPECT_EQ(onPages(*instance, 61),
-              "page 1: header.1 1-21, row 0-3 at 21 by 10\n"
-              "page 2: header.1 1-21, row 4 at 21 by 10, trailer.1 31-36\n"
-              "page 3: header.1 1-21, row 5-7 at 21 by 10, trailer.1 51-56\n");
+    EXPECT_EQ(onPages(*instance, 61), "page 1: header.1 1-21, row 0-3 at 21 by 10\n"
+                                      "page 2: header.1 1-21, row 4 at 21 by 10, trailer.1 31-36\n"
+                                      "page 3: header.1 1-21, row 5-7 at 21 by 10, trailer.1 51-56\n");
 
     instance = report(bands + u" header.suppress=yes)", 8);
     startGroups(*instance, {{0, 0}, {5, 0}});
-    EXPECT_EQ(onPages(*instance, 51),
-              "page 1: header.1 1-21, row 0-2 at 21 by 10\n"
-              "page 2: row 3-4 at 1 by 10, trailer.1 21-26\n"
-              "page 3: header.1 1-21, row 5-6 at 21 by 10\n"
-              "page 4: row 7 at 1 by 10, trailer.1 11-16\n");
+    EXPECT_EQ(onPages(*instance, 51), "page 1: header.1 1-21, row 0-2 at 21 by 10\n"
+                                      "page 2: row 3-4 at 1 by 10, trailer.1 21-26\n"
+                                      "page 3: header.1 1-21, row 5-6 at 21 by 10\n"
+                                      "page 4: row 7 at 1 by 10, trailer.1 11-16\n");
 }
 
 TEST(Layout, AWindowWithGroupsHasPagesUnlessTheyWouldLookTheSame) {
@@ -87,10 +84,10 @@ TEST(Layout, AWindowWithGroupsHasPagesUnlessTheyWouldLookTheSame) {
 }
 
 TEST(Layout, PageNumbersRestartWithTheirGroup) {
-    auto instance = report(
-        u"rowvane(units=1) header(height=0) detail(height=10) "
-        u"group(level=1 by=(\"a\") header.height=0 trailer.height=0 newpage=yes resetpagecount=yes)",
-        7);
+    auto instance = report(uR"(
+        rowvane(units=1) header(height=0) detail(height=10)
+        group(level=1 by=("a") header.height=0 trailer.height=0 newpage=yes resetpagecount=yes))",
+                           7);
     startGroups(*instance, {{0, 0}, {3, 0}, {4, 0}});
     RVLayout laidOut = layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 21});
     std::string numbers;
@@ -101,34 +98,30 @@ TEST(Layout, PageNumbersRestartWithTheirGroup) {
 }
 
 TEST(Layout, TheSummaryStaysWithTheLastRow) {
-    auto instance = report(
-        u"rowvane(units=1) header(height=0) detail(height=10) summary(height=15) "
-        u"rectangle(band=summary x=\"0\" y=\"0\" width=\"5\" height=\"5\" brush.hatch=\"6\" "
-        u"brush.color=\"0\" "
-        u"pen.style=\"0\" pen.width=\"1\" pen.color=\"0\" background.mode=\"1\" background.color=\"0\")",
-        3);
-    EXPECT_EQ(onPages(*instance, 41),
-              "page 1: row 0-1 at 1 by 10\n"
-              "page 2: row 2 at 1 by 10, summary 11-26\n");
+    auto instance = report(uR"(
+        rowvane(units=1) header(height=0) detail(height=10) summary(height=15)
+        rectangle(band=summary x="0" y="0" width="5" height="5" brush.hatch="6" brush.color="0" pen.style="0"
+            pen.width="1" pen.color="0" background.mode="1" background.color="0"))",
+                           3);
+    EXPECT_EQ(onPages(*instance, 41), "page 1: row 0-1 at 1 by 10\n"
+                                      "page 2: row 2 at 1 by 10, summary 11-26\n");
 }
 
 TEST(Layout, TheEmptyEndOfARowNeedsNoPage) {
-    auto instance = report(
-        u"rowvane(units=1) header(height=0) detail(height=60 height.autosize=yes) footer(height=0) "
-        u"text(band=detail text=\"\" x=\"0\" y=\"0\" width=\"10\" height=\"30\")",
-        2);
+    auto instance = report(uR"(
+        rowvane(units=1) header(height=0) detail(height=60 height.autosize=yes) footer(height=0)
+        text(band=detail text="" x="0" y="0" width="10" height="30"))",
+                           2);
     EXPECT_EQ(onPages(*instance, 51), "page 1: row 0 at 1 by 50\npage 2: row 1 at 1 by 50\n");
 }
 
 TEST(Layout, ATotalThatDoesNotFitBelowALongRowBeginsAPage) {
     auto pages = [](std::u16string_view trailer, std::u16string_view total) {
-        auto instance = report(
-            u"rowvane(units=1) header(height=0) detail(height=90) group(level=1 by=(\"a\") "
-            u"header.height=0 trailer.height=" +
-                std::u16string(trailer) +
-                u") text(band=trailer.1 text=\"a\" x=\"0\" y=\"0\" width=\"50\" height=\"" +
-                std::u16string(total) + u"\")",
-            2);
+        auto instance = report(withValues({trailer, total}, uR"(
+            rowvane(units=1) header(height=0) detail(height=90)
+            group(level=1 by=("a") header.height=0 trailer.height={})
+            text(band=trailer.1 text="a" x="0" y="0" width="50" height="{}"))"),
+                               2);
         startGroups(*instance, {{0, 0}});
         RVLayout laidOut = layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 101});
         // The page of the total counts as a page of the last row.
@@ -140,18 +133,17 @@ TEST(Layout, ATotalThatDoesNotFitBelowALongRowBeginsAPage) {
               "page 1: row 0 at 1 by 90\npage 2: row 1 at 1 by 90\npage 3: trailer.1 1-21\n");
     // The total isn't moved if only its empty end doesn't fit, or if no page is high enough for it.
     EXPECT_EQ(pages(u"20", u"10"), "page 1: row 0 at 1 by 90\npage 2: row 1 at 1 by 90, trailer.1 91-101\n");
-    EXPECT_EQ(pages(u"110", u"101"),
-              "page 1: row 0 at 1 by 90\npage 2: row 1 at 1 by 90, trailer.1 91-201\n"
-              "page 3: trailer.1 -9-101\n");
+    EXPECT_EQ(pages(u"110", u"101"), "page 1: row 0 at 1 by 90\npage 2: row 1 at 1 by 90, trailer.1 91-201\n"
+                                     "page 3: trailer.1 -9-101\n");
 }
 
 TEST(Layout, AutosizedRowsAreAsHighAsTheirTexts) {
     // Every character is 5 pixels wide: five words of one letter fill a line.
-    auto instance = report(
-        u"rowvane(units=1) header(height=0) detail(height=14 height.autosize=yes) "
-        u"text(band=detail x=\"0\" y=\"2\" width=\"50\" height=\"10\" height.autosize=yes "
-        u"font.height=\"10\" text=\"~tfill('a ', 2 * a)\")",
-        {1, 5, 6, 0, 11, 1});
+    auto instance = report(uR"=(
+        rowvane(units=1) header(height=0) detail(height=14 height.autosize=yes)
+        text(band=detail x="0" y="2" width="50" height="10" height.autosize=yes font.height="10"
+            text="~tfill('a ', 2 * a)"))=",
+                           {1, 5, 6, 0, 11, 1});
     EXPECT_EQ(dump(layout(*instance, {.medium = LayoutRequest::Medium::Pages,
                                       .height = 61,
                                       .fonts = FontSource::MeasuringOnly})),
@@ -161,11 +153,12 @@ TEST(Layout, AutosizedRowsAreAsHighAsTheirTexts) {
 }
 
 TEST(Layout, CollapsedNodesOfATreeHideTheirRows) {
-    auto instance = report(
-        u"rowvane(units=1 processing=8) header(height=0) detail(height=10) tree(type=1) "
-        u"group(level=1 by=(\"a\") header.height=20 trailer.height=0) "
-        u"group(level=2 by=(\"a\") header.height=15 trailer.height=0)",
-        6);
+    auto instance = report(uR"(
+        rowvane(units=1 processing=8) header(height=0) detail(height=10)
+        tree(type=1)
+        group(level=1 by=("a") header.height=20 trailer.height=0)
+        group(level=2 by=("a") header.height=15 trailer.height=0))",
+                           6);
     struct Root : RVRowvane {
         using RVRowvane::RVRowvane;
         // The first inner group and the second outer one are collapsed.
@@ -180,11 +173,11 @@ TEST(Layout, CollapsedNodesOfATreeHideTheirRows) {
 }
 
 TEST(Layout, AfterAChangeOnlyTheChangedRowsAreMeasured) {
-    const std::u16string grows =
-        u"rowvane(units=1) header(height=0) detail(height=10 height.autosize=yes) "
-        u"group(level=1 by=(\"a\") header.height=5 trailer.height=0) "
-        u"text(band=detail x=\"0\" y=\"0\" width=\"50\" height=\"10\" height.autosize=yes "
-        u"font.height=\"10\" text=\"~tfill('a ', 2 * (";
+    const std::u16string grows = uR"(
+        rowvane(units=1) header(height=0) detail(height=10 height.autosize=yes)
+        group(level=1 by=("a") header.height=5 trailer.height=0)
+        text(band=detail x="0" y="0" width="50" height="10" height.autosize=yes font.height="10"
+            text="~tfill('a ', 2 * ()";
     auto afterChange = [](RVInstance& instance) {
         startGroups(instance, {{0, 0}, {2, 0}});
         LayoutRequest request{.fonts = FontSource::MeasuringOnly};

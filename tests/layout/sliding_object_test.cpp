@@ -8,6 +8,7 @@
 #include "core/definition/describe_write.h"
 #include "platform/text/text.h"
 #include "tests/layout/report.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
@@ -27,19 +28,16 @@ std::string places(RVInstance& instance, int row, const PagePlace& page = {}) {
 }  // namespace
 
 // The value of the row is the number of words in the first text, which is empty in the first row.
-constexpr std::u16string_view first =
-    u"rowvane(units=1) detail(height=0 height.autosize=yes) "
-    u"text(name=a band=detail x=\"0\" y=\"0\" width=\"50\" height=\"10\" height.autosize=yes "
-    u"font.height=\"10\" text=\"~tfill('a ', 2 * a)\") ";
+constexpr std::u16string_view first = uR"=(
+    rowvane(units=1) detail(height=0 height.autosize=yes)
+    text(name=a band=detail x="0" y="0" width="50" height="10" height.autosize=yes font.height="10"
+        text="~tfill('a ', 2 * a)"))=";
 
 TEST(SlidingObject, SlidesUpIntoSpaceThatIsNotNeeded) {
-    const std::u16string below =
-        std::u16string(first) +
-        u"text(name=b band=detail x=\"0\" y=\"12\" width=\"50\" height=\"10\" text=\"b\" "
-        u"slideup=directlyabove)"
-        u"text(name=c band=detail x=\"60\" y=\"12\" width=\"50\" height=\"10\" text=\"c\" "
-        u"slideup=directlyabove)"
-        u"text(name=d band=detail x=\"60\" y=\"24\" width=\"50\" height=\"10\" text=\"d\" slideup=allabove)";
+    const std::u16string below = std::u16string(first) + uR"(
+        text(name=b band=detail x="0" y="12" width="50" height="10" text="b" slideup=directlyabove)
+        text(name=c band=detail x="60" y="12" width="50" height="10" text="c" slideup=directlyabove)
+        text(name=d band=detail x="60" y="24" width="50" height="10" text="d" slideup=allabove))";
     auto instance = report(below, {0, 1, 6});
     EXPECT_EQ(places(*instance, 0), "a 0,0-50,0 b 0,0-50,10 c 60,12-110,22 d 60,24-110,34 ");
     EXPECT_EQ(places(*instance, 1), "a 0,0-50,10 b 0,12-50,22 c 60,12-110,22 d 60,24-110,34 ");
@@ -47,10 +45,9 @@ TEST(SlidingObject, SlidesUpIntoSpaceThatIsNotNeeded) {
 }
 
 TEST(SlidingObject, SlidesLeftToTheEndOfTheTextBeforeIt) {
-    const std::u16string beside =
-        std::u16string(first) +
-        u"text(name=b band=detail x=\"55\" y=\"0\" width=\"50\" height=\"10\" text=\"b\" slideleft=yes)"
-        u"text(name=c band=detail x=\"55\" y=\"10\" width=\"50\" height=\"10\" text=\"c\" slideleft=yes)";
+    const std::u16string beside = std::u16string(first) + uR"(
+        text(name=b band=detail x="55" y="0" width="50" height="10" text="b" slideleft=yes)
+        text(name=c band=detail x="55" y="10" width="50" height="10" text="c" slideleft=yes))";
     auto instance = report(beside, {1, 4});
     EXPECT_EQ(places(*instance, 0), "a 0,0-50,10 b 15,0-65,10 c 55,10-105,20 ");
 }
@@ -58,13 +55,16 @@ TEST(SlidingObject, SlidesLeftToTheEndOfTheTextBeforeIt) {
 // In pixels, touching objects can overlap or leave a gap, because each length is rounded separately.
 TEST(SlidingObject, TouchingObjectsStayConnected) {
     auto column = [](int id, int x, int y, std::u16string_view more) {
-        return u"column(band=detail name=c" + numberText(id) + u" id=" + numberText(id) + u" x=\"" +
-               numberText(x) + u"\" y=\"" + numberText(y) +
-               u"\" width=\"2540\" height=\"500\" font.height=\"10\" " + std::u16string(more) + u") ";
+        return withValues(
+            {numberText(id), numberText(id), numberText(x), numberText(y), more},
+            uR"(column(band=detail name=c{} id={} x="{}" y="{}" width="2540" height="500" font.height="10" {}) )");
     };
-    const std::u16string start =
-        u"release 10.5; rowvane(units=3) detail(height=1500) table(column=(type=long name=a dbname=\"a\") "
-        u"column=(type=long name=b dbname=\"b\") column=(type=long name=c dbname=\"c\")) data(1, null, 3) ";
+    const std::u16string start = uR"(
+        release 10.5; rowvane(units=3) detail(height=1500)
+        table(column=(type=long name=a dbname="a")
+            column=(type=long name=b dbname="b")
+            column=(type=long name=c dbname="c"))
+        data(1, null, 3))";
     const std::u16string_view down = u"height.autosize=yes slideup=allabove", across = u"slideleft=yes";
     auto below =
         compileDefinition(start + column(1, 0, 0, down) + column(2, 0, 500, down) + column(3, 0, 1000, down));
@@ -78,14 +78,13 @@ TEST(SlidingObject, TouchingObjectsStayConnected) {
 TEST(SlidingObject, MovesObjectsThatCannotBeDividedToTheNextPage) {
     constexpr PagePlace atFoot{.height = 100, .y = 80};
     auto field = [](std::u16string_view name, int x, int y, int height, std::u16string_view more = {}) {
-        return u"text(band=detail text=\"a\" font.height=\"10\" width=\"50\" name=" + std::u16string(name) +
-               u" x=\"" + numberText(x) + u"\" y=\"" + numberText(y) + u"\" height=\"" + numberText(height) +
-               u"\" " + std::u16string(more) + u") ";
+        return withValues(
+            {name, numberText(x), numberText(y), numberText(height), more},
+            uR"(text(band=detail text="a" font.height="10" width="50" name={} x="{}" y="{}" height="{}" {}) )");
     };
-    const std::u16string frame =
-        u"rectangle(band=detail name=frame x=\"0\" y=\"0\" width=\"200\" height=\"50\" brush.hatch=\"6\" "
-        u"brush.color=\"0\" pen.style=\"0\" pen.width=\"1\" pen.color=\"0\" background.mode=\"1\" "
-        u"background.color=\"0\") ";
+    const std::u16string frame = uR"(
+        rectangle(band=detail name=frame x="0" y="0" width="200" height="50" brush.hatch="6" brush.color="0"
+            pen.style="0" pen.width="1" pen.color="0" background.mode="1" background.color="0"))";
     const std::u16string objects = frame + field(u"a", 0, 0, 10) + field(u"b", 0, 14, 10) +
                                    field(u"beside", 60, 13, 5) + field(u"c", 0, 30, 10) +
                                    field(u"slides", 60, 30, 10, u"slideup=directlyabove");
@@ -112,23 +111,22 @@ TEST(SlidingObject, MovesObjectsThatCannotBeDividedToTheNextPage) {
     }
 
     // Texts are divided between lines, here after the second one.
-    auto text = report(
-        u"rowvane(units=1) detail(height=10 height.autosize=yes) text(band=detail name=a x=\"0\" "
-        u"y=\"0\" width=\"50\" height=\"10\" height.autosize=yes font.height=\"9\" "
-        u"text=\"~tfill('a ', 2 * a)\")",
-        std::vector<double>{15});
+    auto text = report(uR"=(
+        rowvane(units=1) detail(height=10 height.autosize=yes)
+        text(band=detail name=a x="0" y="0" width="50" height="10" height.autosize=yes font.height="9"
+            text="~tfill('a ', 2 * a)"))=",
+                       std::vector<double>{15});
     EXPECT_EQ(places(*text, 0), "a 0,0-50,27 ");
     EXPECT_EQ(places(*text, 0, atFoot), "a 0,0-50,29 ");
 }
 
 TEST(SlidingObject, ColumnsAndComputedFieldsGrowWithTheirValues) {
-    auto instance = report(
-        u"rowvane(units=1) detail(height=0 height.autosize=yes) "
-        u"column(name=a id=1 band=detail x=\"0\" y=\"0\" width=\"10\" height=\"5\" height.autosize=yes "
-        u"font.height=\"10\") "
-        u"compute(name=b band=detail x=\"20\" y=\"0\" width=\"50\" height=\"5\" height.autosize=yes "
-        u"font.height=\"10\" expression=\"fill('b ', 2 * a)\")",
-        {6, 1234, nullNumber});
+    auto instance = report(uR"=(
+        rowvane(units=1) detail(height=0 height.autosize=yes)
+        column(name=a id=1 band=detail x="0" y="0" width="10" height="5" height.autosize=yes font.height="10")
+        compute(name=b band=detail x="20" y="0" width="50" height="5" height.autosize=yes font.height="10"
+            expression="fill('b ', 2 * a)"))=",
+                           {6, 1234, nullNumber});
     EXPECT_EQ(places(*instance, 0), "a 0,0-10,10 b 20,0-70,20 ");
     EXPECT_EQ(places(*instance, 1).substr(0, 11), "a 0,0-10,10") << "one number, on one line";
     EXPECT_EQ(places(*instance, 2), "a 0,0-10,0 b 20,0-70,0 ");

@@ -10,10 +10,10 @@ using namespace rowvane;
 
 namespace {
 
-const std::u16string start =
-    u"release 10.5; rowvane(units=1) header(height=0) detail(height=20) "
-    u"table(column=(type=char(10) name=a dbname=\"a\") column=(type=number name=n dbname=\"n\")) "
-    u"column(band=detail id=1 x=\"0\" y=\"0\" height=\"18\" width=\"100\"";
+const std::u16string start = uR"(
+    release 10.5; rowvane(units=1) header(height=0) detail(height=20)
+    table(column=(type=char(10) name=a dbname="a") column=(type=number name=n dbname="n"))
+    column(band=detail id=1 x="0" y="0" height="18" width="100")";
 
 std::unique_ptr<RVInstance> withColumn(std::u16string_view attributes) {
     return compileDefinition(start + std::u16string(attributes) + u")");
@@ -47,7 +47,7 @@ TEST(ColumnGob, KeywordsOfTwoStylesExcludeEachOther) {
     ASSERT_NE(joined, nullptr);
     EXPECT_EQ(describeProperties(*joined, u"a.edit.style a.ddlb.imemode"), u"ddlb\n0");
     EXPECT_EQ(withColumn(u" ddlb.sorted=yes edit.imemode=3 ddlb.required=yes"), nullptr);
-    EXPECT_EQ(withColumn(u" checkbox.on=\"Y\" checkbox.off=\"N\""), nullptr);
+    EXPECT_EQ(withColumn(uR"( checkbox.on="Y" checkbox.off="N")"), nullptr);
 }
 
 TEST(ColumnGob, KeepsNumbersInTheirRange) {
@@ -74,7 +74,7 @@ TEST(ColumnGob, ChangesItsEditStyleWithAnAttribute) {
     } cases[] = {
         {u"a.radiobuttons.columns=3", u"a.edit.style a.radiobuttons.columns", u"edit\n?"},
         {u"a.radiobuttons.columns=3 a.radiobuttons.scale=yes", u"a.radiobuttons.columns", u"3"},
-        {u"a.ddrv.name=\"Names\" a.ddrv.case=\"upper\"", u"a.ddrv.name a.ddrv.case", u"names\nupper"},
+        {uR"(a.ddrv.name="Names" a.ddrv.case="upper")", u"a.ddrv.name a.ddrv.case", u"names\nupper"},
         {u"a.inkedit.status=3", u"a.edit.style a.inkedit.status", u"edit\n0"},
         {u"a.inkedit.hscrollbar=yes", u"a.inkedit.factoid", u"DEFAULT"},
         // A mask can have a calendar or arrows, but not both.
@@ -109,20 +109,22 @@ TEST(ColumnGob, DescribesAColumnWithoutAnObject) {
 }
 
 TEST(ColumnGob, ACheckBoxMapsItsValuesToItsCaption) {
-    auto instance = withColumn(u" checkbox.text=\"Yes/no\" checkbox.on=\"Y\" checkbox.off=\"N\"");
+    auto instance = withColumn(uR"( checkbox.text="Yes/no" checkbox.on="Y" checkbox.off="N")");
     ASSERT_NE(instance, nullptr);
     EXPECT_EQ(describeProperties(*instance, u"#1.values"), u"Yes//no\tY/Yes//no\tN/");
-    EXPECT_EQ(modifyProperties(*instance, u"a.checkbox.on=\"1\" a.checkbox.text=\"Paid\""), u"");
+    EXPECT_EQ(modifyProperties(*instance, uR"(a.checkbox.on="1" a.checkbox.text="Paid")"), u"");
     EXPECT_EQ(describeProperties(*instance, u"#1.values"), u"Paid\t1/Paid\tN/");
 }
 
 TEST(ColumnGob, AComputedColumnBecomesAField) {
-    auto instance = compileDefinition(
-        u"release 10.5; rowvane(units=1) detail(height=20) "
-        u"table(column=(type=number name=a dbname=\"a\") column=(compute=\"a * 2\" name=twice) "
-        u"column=(type=number name=b dbname=\"b\")) data(1,10 2,20) "
-        u"column(band=detail id=2 x=\"5\" y=\"0\" height=\"18\" width=\"100\") "
-        u"column(band=detail id=3 x=\"0\" y=\"0\" height=\"18\" width=\"100\")");
+    auto instance = compileDefinition(uR"(
+        release 10.5; rowvane(units=1) detail(height=20)
+        table(column=(type=number name=a dbname="a")
+            column=(compute="a * 2" name=twice)
+            column=(type=number name=b dbname="b"))
+        data(1,10 2,20)
+        column(band=detail id=2 x="5" y="0" height="18" width="100")
+        column(band=detail id=3 x="0" y="0" height="18" width="100"))");
     ASSERT_NE(instance, nullptr);
     EXPECT_EQ(
         describeProperties(*instance, u"rowvane.table.columns twice.type twice.expression twice.x b.id"),

@@ -25,9 +25,11 @@ TEST(ComputeGob, ShowsItsValueInItsFormat) {
         {u"id", u"[general]~tif(id = 1, '0.0', '0')", "1.0"},
     };
     for (auto& [expression, format, shown] : cases) {
-        std::u16string definition =
-            u"release 10.5; rowvane() table(column=(type=long name=id dbname=\"id\")) data(1) "
-            u"compute(name=c band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" expression=\"";
+        std::u16string definition = uR"(
+            release 10.5; rowvane()
+            table(column=(type=long name=id dbname="id"))
+            data(1)
+            compute(name=c band=detail x="0" y="0" width="9" height="9" expression=")";
         definition.append(expression).append(u"\"");
         if (*format) definition.append(u" format=\"").append(format).append(u"\"");
         auto instance = compileDefinition(definition + u")");

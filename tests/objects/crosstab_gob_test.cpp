@@ -15,10 +15,11 @@ namespace {
 
 std::unique_ptr<RVInstance> withCrosstab(std::u16string_view attributes, int style = 4) {
     return compileDefinition(u"release 10.5; rowvane(processing=" +
-                             std::u16string(1, static_cast<char16_t>('0' + style)) +
-                             u") header(height=9) table(column=(type=char(9) name=a dbname=\"a\") "
-                             u"column=(type=number name=n dbname=\"n\")) crosstab(" +
-                             std::u16string(attributes) + u")");
+                             std::u16string(1, static_cast<char16_t>('0' + style)) + uR"()
+        header(height=9)
+        table(column=(type=char(9) name=a dbname="a") column=(type=number name=n dbname="n"))
+        crosstab()" + std::u16string(attributes) +
+                             u")");
 }
 
 RVGob& onlyObject(const RVBand& band) {
@@ -28,10 +29,9 @@ RVGob& onlyObject(const RVBand& band) {
 }  // namespace
 
 TEST(CrosstabGob, IsWrittenIntoTheForeground) {
-    auto instance = withCrosstab(
-        u"band=header accessiblerole=3 accessiblename=\"c\" accessibledescription=\"d\" values=\"sum(n for "
-        u"crosstab)\" rows=\"n\" "
-        u"sourcenames=\"a, n\" columns=\"a, n\"");
+    auto instance = withCrosstab(uR"=(
+        band=header accessiblerole=3 accessiblename="c" accessibledescription="d"
+        values="sum(n for crosstab)" rows="n" sourcenames="a, n" columns="a, n")=");
     ASSERT_NE(instance, nullptr);
     const std::u16string written = describeProperties(*instance, u"rowvane.syntax");
     EXPECT_NE(written.find(u"crosstab(columns=\"a, n\" rows=\"n\" values=\"sum(n for crosstab)\" "
@@ -45,7 +45,7 @@ TEST(CrosstabGob, IsWrittenIntoTheForeground) {
 }
 
 TEST(CrosstabGob, DescribesOnlyItsOwnAttributes) {
-    auto instance = withCrosstab(u"band=foreground rows=\"a\" sourcenames=\"x\"");
+    auto instance = withCrosstab(uR"(band=foreground rows="a" sourcenames="x")");
     ASSERT_NE(instance, nullptr);
     RVGob& crosstab = onlyObject(*instance->foreground);
     auto answer = [&](std::u16string_view property) {

@@ -15,25 +15,25 @@ namespace {
 
 std::unique_ptr<RVInstance> withGraph(std::u16string_view attributes) {
     std::u16string error;
-    return compileDefinition(
-        u"release 9; rowvane(units=1) detail(height=90) table(column=(type=number name=n dbname=\"n\")) "
-        u"graph(band=detail " +
-            std::u16string(attributes) + u" name=gr_1)",
-        &error);
+    return compileDefinition(uR"(
+        release 9; rowvane(units=1) detail(height=90)
+        table(column=(type=number name=n dbname="n"))
+        graph(band=detail )" + std::u16string(attributes) +
+                                 u" name=gr_1)",
+                             &error);
 }
 
-constexpr std::u16string_view place = u"x=\"0\" y=\"0\" height=\"90\" width=\"160\" ";
+constexpr std::u16string_view place = uR"(x="0" y="0" height="90" width="160" )";
 
 std::string answer(RVInstance& instance, std::u16string_view property) {
     return toUtf8(describeProperties(instance, u"gr_1." + std::u16string(property)));
 }
 
 TEST(GraphGob, IsWrittenAsItWasRead) {
-    auto instance =
-        withGraph(std::u16string(place) +
-                  u"graphtype=\"7\" title=\"Sales\" title.dispattr.font.face=\"Arial\" "
-                  u"category.labeldispattr.textcolor=\"255\" series.dispattr.displayexpression=\"series\" "
-                  u"values=\"sum(n for graph), n\" category=\"n\" values.minimumvalue=\"1.5\" range=-1");
+    auto instance = withGraph(std::u16string(place) + uR"(graphtype="7"
+        title="Sales" title.dispattr.font.face="Arial" category.labeldispattr.textcolor="255"
+        series.dispattr.displayexpression="series" values="sum(n for graph), n" category="n"
+        values.minimumvalue="1.5" range=-1)");
     ASSERT_TRUE(instance);
     EXPECT_EQ(answer(*instance, u"type"), "graph");
     EXPECT_EQ(answer(*instance, u"range"), "-1");
@@ -56,7 +56,7 @@ TEST(GraphGob, IsWrittenAsItWasRead) {
 
 TEST(GraphGob, NeedsAPositionAndRefusesUnknownAttributes) {
     EXPECT_TRUE(withGraph(place));
-    EXPECT_FALSE(withGraph(u"x=\"0\" y=\"0\" height=\"90\""));
+    EXPECT_FALSE(withGraph(uR"(x="0" y="0" height="90")"));
     EXPECT_FALSE(withGraph(std::u16string(place) + u"type=\"7\""));
     EXPECT_FALSE(withGraph(std::u16string(place) + u"title.dispattr.font=\"7\""));
 }
@@ -64,7 +64,7 @@ TEST(GraphGob, NeedsAPositionAndRefusesUnknownAttributes) {
 TEST(GraphGob, CanBeModified) {
     auto instance = withGraph(place);
     EXPECT_EQ(
-        modifyProperties(*instance, u"gr_1.graphtype=\"13\" gr_1.pie.dispattr.format=\"0%\" gr_1.range=2"),
+        modifyProperties(*instance, uR"(gr_1.graphtype="13" gr_1.pie.dispattr.format="0%" gr_1.range=2)"),
         u"");
     EXPECT_EQ(answer(*instance, u"graphtype"), "13");
     EXPECT_EQ(answer(*instance, u"pie.dispattr.format"), "0%");

@@ -16,11 +16,12 @@ struct OpenTree : RVRowvane {
 // Returns what a part of the window draws for a tree of two groups with two rows each. Each node is 20 pixels
 // high.
 std::string drawnTree(std::u16string_view settings, std::int64_t scrollY, int height) {
-    auto instance = report(
-        u"rowvane(units=1 processing=8) header(height=0) detail(height=20) footer(height=0) "
-        u"group(level=1 by=(\"a\") header.height=20 trailer.height=0) tree(type=1 indent=20 " +
-            std::u16string(settings) + u")",
-        4);
+    auto instance = report(uR"(
+        rowvane(units=1 processing=8) header(height=0) detail(height=20) footer(height=0)
+        group(level=1 by=("a") header.height=20 trailer.height=0)
+        tree(type=1 indent=20 )" +
+                               std::u16string(settings) + u")",
+                           4);
     instance->root = std::make_unique<OpenTree>(*instance);
     startGroups(*instance, {{0, 0}, {2, 0}});
     instance->printRun.active = true;  // with lines instead of dots
@@ -62,9 +63,8 @@ TEST(PainterTree, LinesContinueOutsideTheVisiblePart) {
 }
 
 TEST(PainterTree, BoxesAreDrawnWithoutLines) {
-    const std::string box =
-        "    clip 0,0 200,61\n    rectangle 12,7 21,16 pen #949494 brush #FFFFFF\n"
-        "    fill 14,11 19,12 brush #000000\n";
+    const std::string box = "    clip 0,0 200,61\n    rectangle 12,7 21,16 pen #949494 brush #FFFFFF\n"
+                            "    fill 14,11 19,12 brush #000000\n";
     EXPECT_EQ(drawnTree(u"showconnectlines=no", 0, 60), box);
     EXPECT_EQ(drawnTree(u"showconnectlines=yes showleafnodeconnectlines=no", 0, 60), box);
 }

@@ -20,6 +20,7 @@
 #include "platform/window/window_paint.h"
 #include "tests/layout/report.h"
 #include "tests/support/user_actions.h"
+#include "tests/support/with_values.h"
 
 namespace rowvane {
 
@@ -81,10 +82,9 @@ class PrintJob : public testing::Test {
     std::function<void(RVInstance&, int page)> onPage_;
 };
 
-constexpr std::u16string_view rowPerPage =
-    u"rowvane(units=1) header(height=0) detail(height=900) footer(height=0) "
-    u"column(band=detail id=1 name=a x=\"10\" y=\"10\" width=\"100\" height=\"20\" font.face=\"Arial\" "
-    u"font.height=\"-10\")";
+constexpr std::u16string_view rowPerPage = uR"(
+    rowvane(units=1) header(height=0) detail(height=900) footer(height=0)
+    column(band=detail id=1 name=a x="10" y="10" width="100" height="20" font.face="Arial" font.height="-10"))";
 
 }  // namespace
 
@@ -111,8 +111,8 @@ TEST_F(PrintJob, NotifiesTheHostOfThePagesInTheSettings) {
 
 TEST_F(PrintJob, ReportsEachPictureThatCannotBeRead) {
     const auto picture = [](const char16_t* band, const char16_t* file) {
-        return std::u16string(u"bitmap(x=\"0\" y=\"0\" width=\"9\" height=\"9\" band=") + band +
-               u" filename=\"" + file + u"\") ";
+        return withValues({band, file},
+                          uR"(bitmap(x="0" y="0" width="9" height="9" band={} filename="{}") )");
     };
     auto instance = printable(u"rowvane(units=1) header(height=20) detail(height=20) " +
                                   picture(u"header", u"one.png") + picture(u"detail", u"two.png"),
@@ -144,33 +144,33 @@ TEST_F(PrintJob, FailsIfTheTextOfALetterIsMissing) {
 
 TEST_F(PrintJob, UsesTheMarginsOfTheReport) {
     // On a till receipt, the amounts end 4 mm from the edge of the paper.
-    auto receipt = printable(
-        u"rowvane(units=3 print.paper.size=256 print.custompage.width=80 print.custompage.length=100 "
-        u"print.margin.left=400 print.margin.right=400) header(height=0) detail(height=500) footer(height=0) "
-        u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"7200\" height=\"450\" alignment=\"1\" "
-        u"font.face=\"Arial\" font.height=\"-10\")",
-        2);
+    auto receipt = printable(uR"(
+        rowvane(units=3 print.paper.size=256 print.custompage.width=80 print.custompage.length=100
+            print.margin.left=400 print.margin.right=400) header(height=0) detail(height=500)
+        footer(height=0)
+        column(band=detail id=1 x="0" y="0" width="7200" height="450" alignment="1" font.face="Arial"
+            font.height="-10"))",
+                             2);
     EXPECT_TRUE(printReport(*receipt));
     EXPECT_EQ(events_.back(), "end 1");
 
     // Labels without gaps between them fill the sheet.
-    auto labels = printable(
-        u"rowvane(units=3 processing=2 print.paper.size=9 label.rows=8 label.columns=3 label.width=7000 "
-        u"label.height=3700 label.sheet=yes) column(band=detail id=1 x=\"6000\" y=\"3000\" width=\"900\" "
-        u"height=\"450\" font.face=\"Arial\" font.height=\"-10\")",
-        25);
+    auto labels = printable(uR"(
+        rowvane(units=3 processing=2 print.paper.size=9 label.rows=8 label.columns=3 label.width=7000
+            label.height=3700 label.sheet=yes)
+        column(band=detail id=1 x="6000" y="3000" width="900" height="450" font.face="Arial" font.height="-10"))",
+                            25);
     EXPECT_TRUE(printReport(*labels));
     EXPECT_THAT(printedPages(), ElementsAre("123456789101112131415161718192021222324", "25"));
 }
 
 // This holds for all descriptions of paper and all numbers of newspaper columns.
 TEST_F(PrintJob, PrintsNoRowOutsideThePaper) {
-    constexpr std::u16string_view paper =
-        u"rowvane(units=3 print.paper.size=256 print.custompage.width=100 print.custompage.length=100 "
-        u"print.margin.left=1000 print.margin.top=1000 print.margin.bottom=1000 ";
-    constexpr std::u16string_view column =
-        u"column(band=detail id=1 x=\"100\" y=\"100\" width=\"900\" height=\"450\" font.face=\"Arial\" "
-        u"font.height=\"-8\")";
+    constexpr std::u16string_view paper = uR"(
+        rowvane(units=3 print.paper.size=256 print.custompage.width=100 print.custompage.length=100
+            print.margin.left=1000 print.margin.top=1000 print.margin.bottom=1000 )";
+    constexpr std::u16string_view column = uR"(
+        column(band=detail id=1 x="100" y="100" width="900" height="450" font.face="Arial" font.height="-8"))";
     struct {
         std::u16string_view settings;
         int rows;
@@ -205,12 +205,13 @@ TEST_F(PrintJob, PrintsNoRowOutsideThePaper) {
 }
 
 TEST_F(PrintJob, PrintsCompleteLabelsWithGapsBetweenThem) {
-    auto instance = printable(
-        u"rowvane(units=3 processing=2 print.paper.size=256 print.custompage.width=100 "
-        u"print.custompage.length=150 label.width=9800 label.height=14800 label.rows.spacing=300 "
-        u"label.sheet=yes) detail(height=14800) text(band=detail text=\"BOTTOM\" x=\"5500\" y=\"13900\" "
-        u"width=\"4200\" height=\"800\" font.face=\"Arial\" font.height=\"-10\")",
-        2);
+    auto instance = printable(uR"(
+        rowvane(units=3 processing=2 print.paper.size=256 print.custompage.width=100
+            print.custompage.length=150 label.width=9800 label.height=14800 label.rows.spacing=300
+            label.sheet=yes) detail(height=14800)
+        text(band=detail text="BOTTOM" x="5500" y="13900" width="4200" height="800" font.face="Arial"
+            font.height="-10"))",
+                              2);
     EXPECT_TRUE(printReport(*instance));
     EXPECT_THAT(printedPages(), ElementsAre("BOTTOM", "BOTTOM"));
     instance->label.sheet = false;
@@ -220,12 +221,11 @@ TEST_F(PrintJob, PrintsCompleteLabelsWithGapsBetweenThem) {
 }
 
 TEST_F(PrintJob, PrintsLabelsThatExceedTheSheetByLessThanAMillimeter) {
-    auto instance = printable(
-        u"rowvane(units=3 processing=2 print.paper.size=256 print.custompage.width=100 "
-        u"print.custompage.length=100 label.width=9800 label.height=5000 label.rows=2 label.sheet=yes) "
-        u"text(band=detail text=\"X\" x=\"0\" y=\"4700\" width=\"900\" height=\"350\" font.face=\"Arial\" "
-        u"font.height=\"-8\")",
-        3);
+    auto instance = printable(uR"(
+        rowvane(units=3 processing=2 print.paper.size=256 print.custompage.width=100
+            print.custompage.length=100 label.width=9800 label.height=5000 label.rows=2 label.sheet=yes)
+        text(band=detail text="X" x="0" y="4700" width="900" height="350" font.face="Arial" font.height="-8"))",
+                              3);
     EXPECT_TRUE(printReport(*instance));
     EXPECT_THAT(printedPages(), ElementsAre("XX", "X"));
 }
@@ -241,21 +241,21 @@ TEST_F(PrintJob, PrintsUncollatedCopiesInOnePass) {
 }
 
 TEST_F(PrintJob, PagesContainTheirNumbersAndSums) {
-    auto instance = printable(
-        u"rowvane(units=1) header(height=30) detail(height=300) footer(height=30) "
-        u"compute(band=header name=h expression=\"'page ' + string(page()) + '/' + string(pagecount())\" "
-        u"x=\"0\" y=\"0\" width=\"200\" height=\"20\" font.face=\"Arial\" font.height=\"-10\") "
-        u"compute(band=footer name=f expression=\"'sum ' + string(sum(a for page))\" x=\"0\" y=\"0\" "
-        u"width=\"200\" height=\"20\" font.face=\"Arial\" font.height=\"-10\")",
-        5);
+    auto instance = printable(uR"=(
+        rowvane(units=1) header(height=30) detail(height=300) footer(height=30)
+        compute(band=header name=h expression="'page ' + string(page()) + '/' + string(pagecount())" x="0"
+            y="0" width="200" height="20" font.face="Arial" font.height="-10")
+        compute(band=footer name=f expression="'sum ' + string(sum(a for page))" x="0" y="0" width="200"
+            height="20" font.face="Arial" font.height="-10"))=",
+                              5);
     EXPECT_TRUE(printReport(*instance));
     EXPECT_THAT(printedPages(), ElementsAre("page1/2sum6", "page2/2sum9"));
 }
 
 TEST_F(PrintJob, PrintsWideReportsOnSeveralSheetsAndNarrowOnesInColumns) {
-    auto instance = printable(std::u16string(rowPerPage) +
-                                  u" text(band=detail name=t text=\"right\" x=\"900\" y=\"10\" width=\"100\" "
-                                  u"height=\"20\" font.face=\"Arial\" font.height=\"-10\")",
+    auto instance = printable(std::u16string(rowPerPage) + uR"(
+        text(band=detail name=t text="right" x="900" y="10" width="100" height="20" font.face="Arial"
+            font.height="-10"))",
                               3);
     EXPECT_TRUE(printReport(*instance));
     EXPECT_THAT(printedPages(), ElementsAre("1", "right", "2", "right", "3", "right"));

@@ -7,13 +7,12 @@
 using namespace rowvane;
 
 TEST(RepeatedValues, AreOmittedUpToTheFirstColumnThatDiffers) {
-    auto instance = report(
-        u"rowvane(units=1) header(height=0) detail(height=10) sparse(names=\"first\tsecond\") "
-        u"compute(name=first band=detail expression=\"int(a / 10)\" x=\"0\" y=\"0\" width=\"9\" "
-        u"height=\"9\") "
-        u"compute(name=second band=detail expression=\"mod(a, 10)\" x=\"0\" y=\"0\" width=\"9\" "
-        u"height=\"9\")",
-        {11, 11, 21, 22});
+    auto instance = report(uR"=(
+        rowvane(units=1) header(height=0) detail(height=10)
+        sparse(names="first~tsecond")
+        compute(name=first band=detail expression="int(a / 10)" x="0" y="0" width="9" height="9")
+        compute(name=second band=detail expression="mod(a, 10)" x="0" y="0" width="9" height="9"))=",
+                           {11, 11, 21, 22});
     ASSERT_TRUE(instance);
     RepeatedValues repeated(*instance);
     std::string marks;

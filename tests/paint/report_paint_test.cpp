@@ -46,12 +46,11 @@ TEST(ReportPaint, FillsBandsAndSelectedRowsOnTheScreenOnly) {
 }
 
 TEST(ReportPaint, EachPaneShowsItsOwnPartOfTheReport) {
-    auto instance = report(
-        u"rowvane(units=1) header(height=0) detail(height=20) footer(height=0) "
-        u"rectangle(band=detail x=\"0\" y=\"0\" width=\"10\" height=\"10\" brush.hatch=\"6\" "
-        u"brush.color=\"255\" "
-        u"pen.style=\"5\" pen.width=\"1\" pen.color=\"0\")",
-        1);
+    auto instance = report(uR"(
+        rowvane(units=1) header(height=0) detail(height=20) footer(height=0)
+        rectangle(band=detail x="0" y="0" width="10" height="10" brush.hatch="6" brush.color="255" pen.style="5"
+            pen.width="1" pen.color="0"))",
+                           1);
     ReportView view(*instance);
     view.size = {100, 40};
     view.splitX = 40;
@@ -86,7 +85,7 @@ TEST(ReportPaint, IndicatorsMoveWithTheCurrentRowAndCell) {
         u"column(id=1 band=detail x=\"10\" y=\"2\" width=\"60\" height=\"16\" tabsequence=10 ddlb.limit=0 "
         u"font.height=\"-9\") "
         // The foreground covers all rows. Their cells are visible, but can't have an editor.
-        u"text(band=foreground x=\"0\" y=\"0\" width=\"9\" height=\"9\" text=\"\" sizetodisplay=1)",
+        uR"(text(band=foreground x="0" y="0" width="9" height="9" text="" sizetodisplay=1))",
         {1, 2, 3});
     ReportView view(*instance);
     view.size = {100, 61};

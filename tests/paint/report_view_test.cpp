@@ -6,14 +6,15 @@
 #include "expr/evaluate.h"
 #include "objects/column_gob.h"
 #include "tests/layout/report.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
 TEST(ReportView, AWideReportNeedsSeveralPagesSideBySide) {
     auto wide = [](std::u16string_view settings) {
-        auto instance = report(u"rowvane(units=1 " + std::u16string(settings) +
-                                   u") detail(height=20) text(band=detail x=\"1400\" y=\"0\" width=\"100\" "
-                                   u"height=\"10\" text=\"\")",
+        auto instance = report(withValues({settings}, uR"(
+            rowvane(units=1 {}) detail(height=20)
+            text(band=detail x="1400" y="0" width="100" height="10" text=""))"),
                                1);
         rvReportComputeWidth(*instance);
         ReportView view(*instance);
@@ -26,11 +27,10 @@ TEST(ReportView, AWideReportNeedsSeveralPagesSideBySide) {
 
 TEST(ReportView, ABorderNeedsNoPageOfItsOwn) {
     for (const char16_t* border : {u"0", u"1", u"2", u"6"}) {
-        auto instance = report(
-            u"rowvane(units=1) detail(height=20) text(band=detail x=\"0\" y=\"0\" "
-            u"width=\"700\" height=\"10\" text=\"\" border=\"" +
-                std::u16string(border) + u"\")",
-            1);
+        auto instance = report(withValues({border}, uR"(
+            rowvane(units=1) detail(height=20)
+            text(band=detail x="0" y="0" width="700" height="10" text="" border="{}"))"),
+                               1);
         ReportView view(*instance);
         view.size = {700, 500};
         EXPECT_EQ(rvPrintGetPageColumns(view), 1);
@@ -56,11 +56,10 @@ TEST(ReportView, PanesScrollHorizontallyByThemselves) {
 }
 
 TEST(ReportView, SumsOfThePageIncludeOnlyVisibleRows) {
-    auto instance = report(
-        u"rowvane(units=1) header(height=0) detail(height=20) footer(height=20) "
-        u"compute(name=s band=footer x=\"0\" y=\"0\" width=\"50\" height=\"20\" "
-        u"expression=\"sum(a for page)\")",
-        {1, 2, 3, 4, 5, 6});
+    auto instance = report(uR"=(
+        rowvane(units=1) header(height=0) detail(height=20) footer(height=20)
+        compute(name=s band=footer x="0" y="0" width="50" height="20" expression="sum(a for page)"))=",
+                           {1, 2, 3, 4, 5, 6});
     ReportView view(*instance);
     view.size = {400, 61};
     view.layOut();
@@ -72,11 +71,11 @@ TEST(ReportView, SumsOfThePageIncludeOnlyVisibleRows) {
 }
 
 TEST(ReportView, RowsSideBySideHaveSeparateObjects) {
-    auto instance = report(
-        u"rowvane(units=1 rows_per_detail=2) header(height=0) detail(height=20) "
-        u"column(name=one id=1 band=detail x=\"0\" y=\"0\" width=\"50\" height=\"20\") "
-        u"column(name=two id=1 row_in_detail=2 band=detail x=\"60\" y=\"0\" width=\"50\" height=\"20\")",
-        7);
+    auto instance = report(uR"(
+        rowvane(units=1 rows_per_detail=2) header(height=0) detail(height=20)
+        column(name=one id=1 band=detail x="0" y="0" width="50" height="20")
+        column(name=two id=1 row_in_detail=2 band=detail x="60" y="0" width="50" height="20"))",
+                           7);
     ReportView view(*instance);
     view.size = {400, 100};
     view.layOut();

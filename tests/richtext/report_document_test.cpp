@@ -18,6 +18,7 @@
 #include "platform/window/window_paint.h"
 #include "tests/support/recording_canvas.h"
 #include "tests/support/user_actions.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
@@ -26,20 +27,19 @@ namespace {
 // Returns letters to three people. The second letter is longer than a page of 100 pixels.
 std::unique_ptr<RVInstance> letters(std::u16string_view settings = {}) {
     std::u16string error;
-    auto instance = compileDefinition(
-        u"release 10.5; rowvane(units=1 processing=7 " + std::u16string(settings) +
-            u") header(text=\"{\\rtf1\\fs20 Page {\\field{\\*\\fldinst PAGE}}/{\\field{\\*\\fldinst "
-            u"NUMPAGES}} {\\field{\\*\\fldinst MERGEFIELD place}}\\par}\") "
-            u"detail(text=\"{\\rtf1\\fs20 Dear {\\field{\\*\\fldinst MERGEFIELD Name}{\\fldrslt ?}},\\par "
-            u"{\\field{\\*\\fldinst MERGEFIELD note}}\\par {\\field{\\*\\fldinst MERGEFIELD twice}{\\fldrslt "
-            u"?}}\\par}\") "
-            u"table(column=(type=char(10) name=name dbname=\"name\" update=yes) "
-            u"column=(type=char(99) name=note dbname=\"note\") column=(type=number name=n dbname=\"n\")) "
-            u"data(\"Ann\",\"\",1,\"Bob\",\"a\n\nb\n\nc\n\nd\n\ne\",2,\"Eve\",\"\",3) "
-            u"column(id=1 name=name tabsequence=10) column(id=2 name=note multiline=yes lineremove=yes) "
-            u"compute(name=place expression=\"string(page()) + '-of-' + string(pagecount())\") "
-            u"compute(name=twice expression=\"n * 2\" format=\"0.0\")",
-        &error);
+    auto instance = compileDefinition(withValues({settings}, uR"=(
+        release 10.5; rowvane(units=1 processing=7 {})
+        header(text="{\rtf1\fs20 Page {\field{\*\fldinst PAGE}}/{\field{\*\fldinst NUMPAGES}} {\field{\*\fldinst MERGEFIELD place}}\par}")
+        detail(text="{\rtf1\fs20 Dear {\field{\*\fldinst MERGEFIELD Name}{\fldrslt ?}},\par {\field{\*\fldinst MERGEFIELD note}}\par {\field{\*\fldinst MERGEFIELD twice}{\fldrslt ?}}\par}")
+        table(column=(type=char(10) name=name dbname="name" update=yes)
+            column=(type=char(99) name=note dbname="note")
+            column=(type=number name=n dbname="n"))
+        data("Ann","",1,"Bob","a~n~nb~n~nc~n~nd~n~ne",2,"Eve","",3)
+        column(id=1 name=name tabsequence=10)
+        column(id=2 name=note multiline=yes lineremove=yes)
+        compute(name=place expression="string(page()) + '-of-' + string(pagecount())")
+        compute(name=twice expression="n * 2" format="0.0"))="),
+                                      &error);
     EXPECT_NE(instance, nullptr) << toUtf8(error);
     setUpDataStore(*instance);
     return instance;
@@ -76,10 +76,12 @@ TEST(ReportDocument, WordsMoveToFitPageNumbers) {
         u"{\\rtf1\\fs20 Page {\\field{\\*\\fldinst PAGE}{\\fldrslt 1}} of {\\field{\\*\\fldinst "
         u"NUMPAGES}{\\fldrslt 1}} of our contract\\par}";
     for (const char16_t* place : {u"detail(text=\"x\") header", u"detail"}) {
-        auto instance = compileDefinition(
-            u"release 10.5; rowvane(units=1 processing=7) " + std::u16string(place) + u"(text=\"" + numbers +
-                u"\") table(column=(type=number name=n dbname=\"n\")) data(1,2,3,4,5,6,7,8,9,10,11,12)",
-            nullptr);
+        auto instance = compileDefinition(withValues({place, numbers}, uR"(
+            release 10.5; rowvane(units=1 processing=7)
+            {}(text="{}")
+            table(column=(type=number name=n dbname="n"))
+            data(1,2,3,4,5,6,7,8,9,10,11,12))"),
+                                          nullptr);
         ASSERT_NE(instance, nullptr);
         setUpDataStore(*instance);
         ReportView view(*instance);

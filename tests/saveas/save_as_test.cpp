@@ -49,7 +49,7 @@ std::unique_ptr<RVInstance> compile(const std::u16string& columns, const std::u1
 }
 
 const std::u16string employees =
-    u"column=(type=char(10) name=dept dbname=\"emp.dept\") column=(type=number name=amt dbname=\"emp.amt\")";
+    uR"(column=(type=char(10) name=dept dbname="emp.dept") column=(type=number name=amt dbname="emp.amt"))";
 
 std::string fromHex(std::string_view digits) {
     std::string bytes;
@@ -67,10 +67,9 @@ TEST_F(SaveAsTest, WritesTabSeparatedText) {
     EXPECT_EQ(2, save(*instance, 998));  // this format doesn't exist
     EXPECT_EQ("A\t2.5\r\n\t3\r\n", file());
 
-    instance = compile(
-        u"column=(type=char(10) name=a dbname=\"a\" dbalias=\"t.first\") column=(type=datetime name=b "
-        u"dbname=\"b\")",
-        u"\"a~\"b~t\",2001-03-05 08:00:00:120000,\"a~\"b\",null,\"~\"\",null");
+    instance = compile(uR"(
+        column=(type=char(10) name=a dbname="a" dbalias="t.first") column=(type=datetime name=b dbname="b"))",
+                       uR"("a~"b~t",2001-03-05 08:00:00:120000,"a~"b",null,"~"",null)");
     instance->table->column(2).databaseName.clear();
     EXPECT_EQ(3, save(*instance, -2));
     EXPECT_EQ("first\tcol_2\r\n\"a\"\"b\t\"\t2001-03-05 08:00:00.12\r\na\"b\t\r\n\"\"\"\"\t\r\n", file());
@@ -120,7 +119,7 @@ TEST_F(SaveAsTest, RefusesColumnsThatTheFormatDoesNotSupport) {
 }
 
 TEST_F(SaveAsTest, QuotesTextsWithSeparators) {
-    auto instance = compile(employees, u"\"a~nb\",1,\"a,b\",2,\"a~rb\",3");
+    auto instance = compile(employees, uR"("a~nb",1,"a,b",2,"a~rb",3)");
     EXPECT_EQ(3, save(*instance, 3));
     EXPECT_EQ("\"a\nb\",1\r\n\"a,b\",2\r\n\"a\rb\",3\r\n", file());
 }
@@ -167,9 +166,8 @@ TEST_F(SaveAsTest, KeepsCharactersOrFails) {
 
 // Dates are written in the form of their column, and the rows don't change.
 TEST_F(SaveAsTest, WritesStatements) {
-    auto instance =
-        compile(u"column=(type=date name=d dbname=\"day\") column=(type=time name=t dbname=\"t\")",
-                u"2001-03-05,08:30:00");
+    auto instance = compile(uR"(column=(type=date name=d dbname="day") column=(type=time name=t dbname="t"))",
+                            u"2001-03-05,08:30:00");
     EXPECT_EQ(1, save(*instance, 10));
     EXPECT_EQ("INSERT INTO \"emp\" (\"day\", \"t\") VALUES ('2001-03-05', '08:30:00');\r\n", file());
 

@@ -12,10 +12,10 @@ using testing::ElementsAre;
 
 namespace {
 
-constexpr std::u16string_view twoRows =
-    u"release 9; rowvane(units=1) detail(height=20) table(column=(type=char(10) name=dept "
-    u"dbname=\"emp.dept\") "
-    u"column=(type=number name=amt dbname=\"emp.amt\")) data(\"A\",2.5,null,3)";
+constexpr std::u16string_view twoRows = uR"(
+    release 9; rowvane(units=1) detail(height=20)
+    table(column=(type=char(10) name=dept dbname="emp.dept") column=(type=number name=amt dbname="emp.amt"))
+    data("A",2.5,null,3))";
 
 std::string hex(std::string_view bytes) {
     std::string text;
@@ -100,9 +100,11 @@ TEST(Snapshot, RestoresAllRowsOrNone) {
 }
 
 TEST(Snapshot, ReadsRowsOfOlderVersionsAndOtherMachines) {
-    auto instance = compileReport(
-        u"release 9; rowvane(units=1) table(column=(type=char(3) name=a dbname=\"a\") "
-        u"column=(type=decimal(2) name=b dbname=\"b\") column=(type=long name=c dbname=\"c\"))");
+    auto instance = compileReport(uR"(
+        release 9; rowvane(units=1)
+        table(column=(type=char(3) name=a dbname="a")
+            column=(type=decimal(2) name=b dbname="b")
+            column=(type=long name=c dbname="c")))");
     const auto column = [](ByteWriter& out, std::size_t length, std::uint32_t width, int type, int decimals) {
         for (std::size_t i = 0; i < length; ++i) out.writeByte(0);
         out.writeULong(width);
@@ -156,15 +158,14 @@ TEST(Snapshot, CompilesTheTextIfTheCompiledDefinitionIsInvalid) {
 }
 
 TEST(Snapshot, ContainsDocumentsAndDrawings) {
-    auto instance = compileReport(
-        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=blob name=doc dbname=\"doc\") "
-        u"column=(type=blob name=ink dbname=\"ink\")) "
-        u"tableblob(band=detail id=1 name=d x=\"0\" y=\"0\" width=\"9\" height=\"9\" table=\"t\" "
-        u"keyclause=\"id = 1\" "
-        u"oleclass=\"x\" clientname=\"y\") "
-        u"inkpic(band=detail id=2 name=i x=\"0\" y=\"0\" width=\"9\" height=\"9\" table=\"t\" keyclause=\"id "
-        u"= 1\" backimage=\"p\") "
-        u"ole(band=detail name=o x=\"0\" y=\"0\" width=\"9\" height=\"9\")");
+    auto instance = compileReport(uR"(
+        release 10.5; rowvane(units=1) detail(height=20)
+        table(column=(type=blob name=doc dbname="doc") column=(type=blob name=ink dbname="ink"))
+        tableblob(band=detail id=1 name=d x="0" y="0" width="9" height="9" table="t" keyclause="id = 1"
+            oleclass="x" clientname="y")
+        inkpic(band=detail id=2 name=i x="0" y="0" width="9" height="9" table="t" keyclause="id = 1"
+            backimage="p")
+        ole(band=detail name=o x="0" y="0" width="9" height="9"))");
     const auto bytes = [](int value) {  // large ones are written separately
         return std::vector(static_cast<std::size_t>(value) * 3000, static_cast<std::byte>(value));
     };

@@ -8,6 +8,7 @@
 #include "expr/evaluate.h"
 #include "platform/text/text.h"
 #include "tests/support/fake_database.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
@@ -155,12 +156,12 @@ TEST(SyntaxGenerator, RecognizesNumbersWithoutRows) {
 // Integer columns of SQLite store 64 bits, such as times in milliseconds and file sizes.
 TEST(SyntaxGenerator, SupportsLargeIntegers) {
     auto database = shop();
-    for (const char16_t* statement : {u"CREATE TABLE \"my files\" (id INTEGER PRIMARY KEY, \"size\" INTEGER)",
+    for (const char16_t* statement : {uR"(CREATE TABLE "my files" (id INTEGER PRIMARY KEY, "size" INTEGER))",
                                       u"INSERT INTO \"my files\" VALUES (1, 5), (2, 1735689600000)"}) {
         auto cursor = database->openCursor();
         ASSERT_TRUE(cursor->prepare(statement) && cursor->execute());
     }
-    auto text = syntaxFromSql(database, u"SELECT id, \"size\" FROM \"my files\"", {}, u"");
+    auto text = syntaxFromSql(database, uR"(SELECT id, "size" FROM "my files")", {}, u"");
     ASSERT_TRUE(text) << toUtf8(text.error().text);
     auto report = compileDefinition(text->definition);
     ASSERT_NE(report, nullptr);
@@ -236,10 +237,9 @@ TEST(SyntaxGenerator, CreatesACrosstabFromLists) {
     for (const auto& [select, rows, data] : cases) {
         const std::u16string day = data ? u"day" : u"orders_day",
                              amount = data ? u"amount" : u"orders_amount";
-        auto text =
-            syntaxFromSql(database, select, {},
-                          u"style(type=crosstab) crosstab(rows=\"" + std::u16string(rows) + u"\" columns=\"" +
-                              day + u"\" values=\"sum(" + amount + u" for crosstab)\")");
+        auto text = syntaxFromSql(database, select, {}, withValues({rows, day, amount}, uR"=(
+            style(type=crosstab)
+            crosstab(rows="{}" columns="{}" values="sum({} for crosstab)"))="));
         ASSERT_TRUE(text) << toUtf8(text.error().text);
         auto report = compileDefinition(text->definition);
         ASSERT_NE(report, nullptr) << toUtf8(text->definition);
@@ -295,10 +295,10 @@ TEST(SyntaxGenerator, UsesTheColumnSettingsInTheDatabase) {
     std::u16string error;
     auto report = compileDefinition(text->definition, &error);
     ASSERT_NE(report, nullptr) << toUtf8(error) << toUtf8(text->definition);
-    EXPECT_EQ(toUtf8(describeProperties(*report,
-                                        u"amount_t.text amount.format amount.initial city.edit.style "
-                                        u"city.edit.name city.color")),
-              "To \"pay\"\n#,##0.00\n5\nddlb\ncities\n255");
+    EXPECT_EQ(
+        toUtf8(describeProperties(*report, u"amount_t.text amount.format amount.initial city.edit.style "
+                                           u"city.edit.name city.color")),
+        "To \"pay\"\n#,##0.00\n5\nddlb\ncities\n255");
     const RVColumnDef& amount = report->table->column(3);
     EXPECT_EQ(toUtf8(amount.validation->source), " real(gettext())  > 0 or '@pay' = \"~\"@x\"");
     EXPECT_EQ(toUtf8(amount.validationMessage->source), "'Not ' +  gettext() ");
@@ -350,8 +350,9 @@ TEST(SyntaxGenerator, RunsNoExpressionsFromTheDatabase) {
         const std::u16string told =
             leftOut[0] ? u"It is left out for " + std::u16string(leftOut) + u'.' : u"";
         EXPECT_TRUE(text->complaint.ends_with(told) && text->complaint.empty() == told.empty());
-        auto crosstab = syntaxFromSql(database, u"SELECT city, amount FROM orders", {},
-                                      u"style(type=crosstab) crosstab(rows=\"city\" values=\"amount\")");
+        auto crosstab = syntaxFromSql(database, u"SELECT city, amount FROM orders", {}, uR"(
+            style(type=crosstab)
+            crosstab(rows="city" values="amount"))");
         EXPECT_TRUE(crosstab && crosstab->complaint == text->complaint);
     }
 }
@@ -401,7 +402,7 @@ TEST(SyntaxGenerator, WritesDefinitionsForDescribedColumns) {
     ReportDescription sales{
         .columns = {
             {.name = u"city", .characters = 10},
-            {.name = u"pay", .type = RVColumnType::Number, .attributes = u"format=\"0.0\" color=\"255\""},
+            {.name = u"pay", .type = RVColumnType::Number, .attributes = uR"(format="0.0" color="255")"},
             {.name = u"twice", .type = RVColumnType::Number, .expression = u"pay * 2"}}};
     for (std::u16string_view style :
          {u"style(type=grid)", u"style(type=form)", u"style(type=label)", u"style(type=group) group(1)",
@@ -427,6 +428,8 @@ TEST(SyntaxGenerator, WritesDefinitionsForDescribedColumns) {
               "Style string 'style(type=bogus)' is not valid.");
     EXPECT_EQ(toUtf8(syntaxFromDescription(sales, u"", {}, u"rowvane(rows_per_detail=400)").error().text),
               "Cannot generate Rowvane with more than 1000 columns.");
-    sales.columns[1].attributes = u"color=\"1\") text(text=\"2\"";
+    sales.columns[1].attributes = uR"(
+        color="1")
+        text(text="2")";
     EXPECT_FALSE(syntaxFromDescription(sales, u"", {}, u"")) << "attributes open no statement";
 }

@@ -28,10 +28,10 @@ TEST(WebSettings, ReturnWhatTheirStatementsSpecify) {
         {u"", u"rowvane.htmlgen.browser rowvane.htmlgen.pagingmethod rowvane.htmlgen.displayonly",
          "?\nPostBack!\nno"},
         // A second statement replaces the first one.
-        {u"htmlgen(browser=\"a\" pagesize=\"5\") htmlgen(pagesize=\"6\")",
+        {uR"(htmlgen(browser="a" pagesize="5") htmlgen(pagesize="6"))",
          u"rowvane.htmlgen.pagesize rowvane.htmlgen.browser", "6\n?"},
         {u"htmlgen(pagingmethod=3)", u"rowvane.htmlgen.pagingmethod", "?"},
-        {u"htmlgen(selflink=\"p\" selflinkargs=\"a='id'\")",
+        {uR"(htmlgen(selflink="p" selflinkargs="a='id'"))",
          u"rowvane.htmlgen.selflink rowvane.htmlgen.selflinkargs", "p\na='id'"},
         {u"xmlgen(paging=3 inline=\"1\")", u"rowvane.xmlgen.inline rowvane.xmlgen.paging", "1!"},
         {u"", u"rowvane.htmlgen.rendergobsinzeroheightband", "!"},

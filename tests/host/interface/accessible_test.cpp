@@ -8,22 +8,21 @@
 namespace {
 
 // Two rows with a check box, radio buttons and a button, below a title.
-constexpr const char16_t* definition =
-    u"release 10.5; rowvane(units=1) header(height=20) detail(height=40) footer(height=0) "
-    u"table(column=(type=char(1) name=paid dbname=\"paid\") "
-    u"column=(type=char(1) name=way dbname=\"way\" values=\"&Air\ta/Sea\ts/Road\tr\") "
-    u"column=(type=char(9) name=code dbname=\"code\")) data(\"y\",\"a\",\"secret\",\"n\",\"s\",\"more\") "
-    u"text(band=header name=title text=\"&Orders\" x=\"0\" y=\"0\" width=\"90\" height=\"16\") "
-    u"rectangle(band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" brush.hatch=\"6\" brush.color=\"255\" "
-    u"pen.style=\"0\" pen.width=\"1\" pen.color=\"0\") "
-    u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"90\" height=\"16\" tabsequence=10 "
-    u"checkbox.text=\"&Paid\" "
-    u"checkbox.on=\"y\" checkbox.off=\"n\" accessibledescription=\"Whether the money came\") "
-    u"column(band=detail id=2 name=way x=\"100\" y=\"0\" width=\"90\" height=\"40\" tabsequence=20 "
-    u"radiobuttons.columns=1) "
-    u"column(band=detail id=3 name=code x=\"200\" y=\"0\" width=\"90\" height=\"16\" tabsequence=30 "
-    u"edit.password=yes) "
-    u"button(band=detail name=b text=\"Next\" action=\"4\" x=\"300\" y=\"0\" width=\"50\" height=\"16\")";
+constexpr const char16_t* definition = uR"(
+    release 10.5; rowvane(units=1) header(height=20) detail(height=40) footer(height=0)
+    table(column=(type=char(1) name=paid dbname="paid")
+        column=(type=char(1) name=way dbname="way" values="&Air~ta/Sea~ts/Road~tr")
+        column=(type=char(9) name=code dbname="code"))
+    data("y","a","secret","n","s","more")
+    text(band=header name=title text="&Orders" x="0" y="0" width="90" height="16")
+    rectangle(band=detail x="0" y="0" width="9" height="9" brush.hatch="6" brush.color="255" pen.style="0"
+        pen.width="1" pen.color="0")
+    column(band=detail id=1 x="0" y="0" width="90" height="16" tabsequence=10 checkbox.text="&Paid"
+        checkbox.on="y" checkbox.off="n" accessibledescription="Whether the money came")
+    column(band=detail id=2 name=way x="100" y="0" width="90" height="40" tabsequence=20
+        radiobuttons.columns=1)
+    column(band=detail id=3 name=code x="200" y="0" width="90" height="16" tabsequence=30 edit.password=yes)
+    button(band=detail name=b text="Next" action="4" x="300" y="0" width="50" height="16"))";
 
 class AccessibleReport : public testing::Test {
  protected:
@@ -107,17 +106,17 @@ TEST_F(AccessibleReport, FindsChildrenByPositionFocusAndTabOrder) {
 
 TEST_F(AccessibleReport, OffersTheEntriesOfLists) {
     rvFree(control);
-    control = rvCompile(
-        u"release 10.5; rowvane(units=1) detail(height=60) "
-        u"table(column=(type=char(1) name=town dbname=\"t\" values=\"Oslo\to/Rome\tr\") "
-        u"column=(type=char(1) name=way dbname=\"w\" values=\"Air\ta/Sea\ts/Road\tr\") "
-        u"column=(type=char(1) name=mark dbname=\"m\")) data(\"r\",\"s\",\"x\") "
-        u"column(band=detail id=1 name=town x=\"0\" y=\"0\" width=\"90\" height=\"16\" tabsequence=10 "
-        u"ddlb.limit=0) "
-        u"column(band=detail id=2 name=way x=\"100\" y=\"0\" width=\"90\" height=\"40\" tabsequence=20 "
-        u"radiobuttons.columns=2) "
-        u"column(band=detail id=3 name=mark x=\"200\" y=\"0\" width=\"90\" height=\"16\" tabsequence=32766)",
-        nullptr, nullptr, nullptr);
+    control = rvCompile(uR"(
+        release 10.5; rowvane(units=1) detail(height=60)
+        table(column=(type=char(1) name=town dbname="t" values="Oslo~to/Rome~tr")
+            column=(type=char(1) name=way dbname="w" values="Air~ta/Sea~ts/Road~tr")
+            column=(type=char(1) name=mark dbname="m"))
+        data("r","s","x")
+        column(band=detail id=1 name=town x="0" y="0" width="90" height="16" tabsequence=10 ddlb.limit=0)
+        column(band=detail id=2 name=way x="100" y="0" width="90" height="40" tabsequence=20
+            radiobuttons.columns=2)
+        column(band=detail id=3 name=mark x="200" y="0" width="90" height="16" tabsequence=32766))",
+                        nullptr, nullptr, nullptr);
     window = rvCreateWindow(nullptr, u"", RV_STYLE_VISIBLE, 0, 0, 400, 300, nullptr, 0, nullptr, control);
     EXPECT_EQ(report->count(window, 1), 2);
     EXPECT_EQ(report->state(window, 1, 1), RV_STATE_INVISIBLE);
@@ -148,14 +147,15 @@ TEST_F(AccessibleReport, OffersTheEntriesOfLists) {
 // The first two rows are side by side, the third one is below them.
 TEST_F(AccessibleReport, EachChildHasTheStateOfItsOwnRow) {
     rvFree(control);
-    control = rvCompile(
-        u"release 10.5; rowvane(units=1 rows_per_detail=2) detail(height=20) "
-        u"table(column=(type=char(1) name=a dbname=\"a\")) data(\"n\", \"y\", \"n\") "
-        u"column(band=detail id=1 name=x1 x=\"0\" y=\"0\" width=\"50\" height=\"16\" tabsequence=10 "
-        u"checkbox.text=\"\" checkbox.on=\"y\" checkbox.off=\"n\") "
-        u"column(band=detail id=1 name=x2 x=\"60\" y=\"0\" width=\"50\" height=\"16\" tabsequence=20 "
-        u"row_in_detail=2 checkbox.text=\"\" checkbox.on=\"y\" checkbox.off=\"n\")",
-        nullptr, nullptr, nullptr);
+    control = rvCompile(uR"(
+        release 10.5; rowvane(units=1 rows_per_detail=2) detail(height=20)
+        table(column=(type=char(1) name=a dbname="a"))
+        data("n", "y", "n")
+        column(band=detail id=1 name=x1 x="0" y="0" width="50" height="16" tabsequence=10 checkbox.text=""
+            checkbox.on="y" checkbox.off="n")
+        column(band=detail id=1 name=x2 x="60" y="0" width="50" height="16" tabsequence=20 row_in_detail=2
+            checkbox.text="" checkbox.on="y" checkbox.off="n"))",
+                        nullptr, nullptr, nullptr);
     window = rvCreateWindow(nullptr, u"", RV_STYLE_VISIBLE, 0, 0, 400, 300, nullptr, 0, nullptr, control);
     ASSERT_EQ(report->count(window, 0), 3);
     const auto states = [&] {

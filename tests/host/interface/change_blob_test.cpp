@@ -3,14 +3,14 @@
 #include <string>
 
 #include "rowvane/rowvane.h"
+#include "tests/support/with_values.h"
 
 namespace {
 
 RVHandle people(const char16_t* type) {
-    std::u16string definition =
-        u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\") "
-        u"column=(type=" +
-        std::u16string(type) + u" name=name dbname=\"name\"))";
+    std::u16string definition = withValues({type}, uR"(
+        release 10.5; rowvane(units=1)
+        table(column=(type=long name=id dbname="id") column=(type={} name=name dbname="name")))");
     return rvCompile(definition.c_str(), nullptr, nullptr, nullptr);
 }
 

@@ -6,12 +6,11 @@
 namespace {
 
 RVHandle compile() {
-    return rvCompile(
-        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=char(9) name=town "
-        u"dbname=\"town\") "
-        u"retrieve=\"SELECT town FROM emp\") column(band=detail id=1 x=\"0\" y=\"0\" width=\"90\" "
-        u"height=\"18\")",
-        nullptr, nullptr, nullptr);
+    return rvCompile(uR"(
+        release 10.5; rowvane(units=1) detail(height=20)
+        table(column=(type=char(9) name=town dbname="town") retrieve="SELECT town FROM emp")
+        column(band=detail id=1 x="0" y="0" width="90" height="18"))",
+                     nullptr, nullptr, nullptr);
 }
 
 }  // namespace

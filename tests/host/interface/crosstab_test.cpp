@@ -8,13 +8,14 @@
 #include "rowvane/engine_functions.h"
 
 TEST(CrosstabInterface, ConvertsAReportIntoACrosstab) {
-    const RVHandle report = rvCompile(
-        u"release 10.5; detail(height=20) table(column=(type=char(9) name=region dbname=\"region\") "
-        u"column=(type=number name=year dbname=\"year\") column=(type=number name=amount dbname=\"amount\") "
-        u"retrieve=\"SELECT 'N', 2003, 10 UNION ALL SELECT 'S', 2003, 5 UNION ALL SELECT 'N', 2004, 20 "
-        u"UNION ALL SELECT 'N', 2003, 1\") "
-        u"crosstab(band=foreground columns=\"year\" rows=\"region\" values=\"sum(amount for crosstab)\")",
-        nullptr, nullptr, nullptr);
+    const RVHandle report = rvCompile(uR"=(
+        release 10.5; detail(height=20)
+        table(column=(type=char(9) name=region dbname="region")
+            column=(type=number name=year dbname="year")
+            column=(type=number name=amount dbname="amount")
+            retrieve="SELECT 'N', 2003, 10 UNION ALL SELECT 'S', 2003, 5 UNION ALL SELECT 'N', 2004, 20 UNION ALL SELECT 'N', 2003, 1")
+        crosstab(band=foreground columns="year" rows="region" values="sum(amount for crosstab)"))=",
+                                      nullptr, nullptr, nullptr);
     ASSERT_NE(report, nullptr);
     RVLogin login{};
     login.database = u":memory:";
@@ -57,10 +58,11 @@ TEST(CrosstabInterface, ConvertsADynamicCrosstabIntoAStaticOne) {
     RVLogin login{};
     login.database = file.c_str();
     const RVTransactionHandle transaction = rvTransactionConnect(&login, nullptr);
-    const RVHandle control = rvCompile(
-        u"release 10.5; rowvane(processing=4 crosstab.dynamic=yes) table(retrieve=\"SELECT * FROM sale\") "
-        u"crosstab(band=foreground rows=\"city\" columns=\"year\" values=\"sum(amount for crosstab)\")",
-        nullptr, nullptr, nullptr);
+    const RVHandle control = rvCompile(uR"=(
+        release 10.5; rowvane(processing=4 crosstab.dynamic=yes)
+        table(retrieve="SELECT * FROM sale")
+        crosstab(band=foreground rows="city" columns="year" values="sum(amount for crosstab)"))=",
+                                       nullptr, nullptr, nullptr);
     ASSERT_NE(control, nullptr);
     rvSetTrans(control, transaction);
     RVHandle fixed = nullptr, dynamic = nullptr;
@@ -87,11 +89,10 @@ TEST(CrosstabInterface, ConvertsADynamicCrosstabIntoAStaticOne) {
 
 namespace {
 
-constexpr char16_t salesByYear[] =
-    u"release 10.5; rowvane(processing=4) table(retrieve=\"SELECT 'N' AS region, 2024 AS year, 'a' AS kind, "
-    u"1 "
-    u"AS amount UNION ALL SELECT 'S', 2025, 'a', 2\") crosstab(band=foreground rows=\"region\" "
-    u"columns=\"year\" values=\"sum(amount for crosstab)\")";
+constexpr char16_t salesByYear[] = uR"=(
+    release 10.5; rowvane(processing=4)
+    table(retrieve="SELECT 'N' AS region, 2024 AS year, 'a' AS kind, 1 AS amount UNION ALL SELECT 'S', 2025, 'a', 2")
+    crosstab(band=foreground rows="region" columns="year" values="sum(amount for crosstab)"))=";
 
 std::u16string answerOf(char16_t* text) {
     std::u16string answer = text ? text : u"";
@@ -156,15 +157,17 @@ TEST(CrosstabInterface, CannotBeModifiedWhileItIsComputed) {
 }
 
 TEST(CrosstabInterface, KeepsChangesOfObjectsInItsGroups) {
-    const RVHandle crosstab = rvCompile(
-        u"release 10.5; rowvane(units=1 processing=4) detail(height=20) table(column=(type=char(20) "
-        u"name=region dbname=\"region\") column=(type=number name=amount dbname=\"amount\") "
-        u"retrieve=\"SELECT region, year, amount FROM sale\") group(level=1 trailer.height=20 "
-        u"by=(\"region\")) crosstab(band=foreground sourcenames=\"region,year,amount\" rows=\"region\" "
-        u"columns=\"year\" values=\"sum(amount for crosstab)\") text(band=trailer.1 name=note "
-        u"text=\"Note\" x=\"0\" y=\"0\" width=\"90\" height=\"18\") column(band=detail id=1 name=region "
-        u"x=\"0\" y=\"0\" width=\"90\" height=\"18\")",
-        nullptr, nullptr, nullptr);
+    const RVHandle crosstab = rvCompile(uR"=(
+        release 10.5; rowvane(units=1 processing=4) detail(height=20)
+        table(column=(type=char(20) name=region dbname="region")
+            column=(type=number name=amount dbname="amount")
+            retrieve="SELECT region, year, amount FROM sale")
+        group(level=1 trailer.height=20 by=("region"))
+        crosstab(band=foreground sourcenames="region,year,amount" rows="region" columns="year"
+            values="sum(amount for crosstab)")
+        text(band=trailer.1 name=note text="Note" x="0" y="0" width="90" height="18")
+        column(band=detail id=1 name=region x="0" y="0" width="90" height="18"))=",
+                                        nullptr, nullptr, nullptr);
     EXPECT_EQ(answerOf(rvModify(crosstab, u"rowvane.crosstab.values=\"max(amount for crosstab)\"")), u"");
     EXPECT_EQ(answerOf(rvModify(crosstab, u"note.text=\"Hi\"")), u"") << "it waits for the next layout";
     EXPECT_EQ(answerOf(rvDescribe(crosstab, u"note.text")), u"Hi");
@@ -179,12 +182,11 @@ TEST(CrosstabInterface, ReplacesTheListsOfACrosstab) {
     RVLogin login{};
     login.database = u":memory:";
     const RVTransactionHandle transaction = rvTransactionConnect(&login, nullptr);
-    const RVHandle control = rvCompile(
-        u"release 10.5; rowvane(processing=4 crosstab.dynamic=yes) table(retrieve=\"SELECT 'B' AS city, 2024 "
-        u"AS year, "
-        u"1 AS amount UNION ALL SELECT 'A', 2025, 2\") "
-        u"crosstab(band=foreground rows=\"city\" columns=\"year\" values=\"sum(amount for crosstab)\")",
-        nullptr, nullptr, nullptr);
+    const RVHandle control = rvCompile(uR"=(
+        release 10.5; rowvane(processing=4 crosstab.dynamic=yes)
+        table(retrieve="SELECT 'B' AS city, 2024 AS year, 1 AS amount UNION ALL SELECT 'A', 2025, 2")
+        crosstab(band=foreground rows="city" columns="year" values="sum(amount for crosstab)"))=",
+                                       nullptr, nullptr, nullptr);
     ASSERT_NE(control, nullptr);
     rvSetTrans(control, transaction);
     EXPECT_EQ(rvRetrieve(control, nullptr, 0), 2);

@@ -70,10 +70,12 @@ TEST(RowFocus, MovesIfTheEventHandlerAgrees) {
 
 TEST(Events, ContainTheObjectAndTheTypedText) {
     std::u16string told;
-    RVHandle control = rvCompile(
-        u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\")) data(1 2 3) "
-        u"column(name=number band=detail id=1 x=\"0\" y=\"0\" width=\"9\" height=\"9\" tabsequence=10)",
-        nullptr, &told, nullptr);
+    RVHandle control = rvCompile(uR"(
+        release 10.5; rowvane(units=1)
+        table(column=(type=long name=id dbname="id"))
+        data(1 2 3)
+        column(name=number band=detail id=1 x="0" y="0" width="9" height="9" tabsequence=10))",
+                                 nullptr, &told, nullptr);
     DS_SetNotifyFunc(control,
                      [](RVHandle teller, std::uint32_t, std::uintptr_t wParam, std::intptr_t, void* host) {
                          if (wParam >> 16 != RV_EVENT_ITEM_CHANGED) return 0;
@@ -90,10 +92,10 @@ TEST(Events, ContainTheObjectAndTheTypedText) {
 }
 
 TEST(ColumnValues, KeepTheirPositionsWhenOneChanges) {
-    RVHandle control = rvCompile(
-        u"release 10.5; rowvane(units=1) table(column=(type=datetime name=d dbname=\"d\" "
-        u"values=\"Start\t2003-07-04/End\t2003-07-05\"))",
-        nullptr, nullptr, nullptr);
+    RVHandle control = rvCompile(uR"(
+        release 10.5; rowvane(units=1)
+        table(column=(type=datetime name=d dbname="d" values="Start~t2003-07-04/End~t2003-07-05")))",
+                                 nullptr, nullptr, nullptr);
     // The first call appends the entry, and the others replace it.
     for (int i = 0; i < 3; ++i) EXPECT_EQ(rvSetColumnValue(control, 1, u"Stop\t2003-07-05", 3), 0);
     char16_t text[32];
@@ -106,11 +108,12 @@ TEST(ColumnValues, KeepTheirPositionsWhenOneChanges) {
 }
 
 TEST(ComputedField, IsReadLikeAColumn) {
-    RVHandle control = rvCompile(
-        u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\")) data(1 2 null) "
-        u"compute(name=half band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" format=\"0.00\" "
-        u"expression=\"id / 2\")",
-        nullptr, nullptr, nullptr);
+    RVHandle control = rvCompile(uR"(
+        release 10.5; rowvane(units=1)
+        table(column=(type=long name=id dbname="id"))
+        data(1 2 null)
+        compute(name=half band=detail x="0" y="0" width="9" height="9" format="0.00" expression="id / 2"))",
+                                 nullptr, nullptr, nullptr);
     const std::int32_t half = rvGetColumnNumber(control, u"half");
     double value = 0;
     EXPECT_EQ(rvGetItemDouble(control, 1, half, &value, RV_PRIMARY, 0), 0);
@@ -125,10 +128,12 @@ TEST(ComputedField, IsReadLikeAColumn) {
 }
 
 TEST(ColumnTypes, AreReturnedAsStoredAndAsRead) {
-    RVHandle control = rvCompile(
-        u"release 10.5; rowvane(units=1) table(column=(type=timestamp name=t dbname=\"t\") "
-        u"column=(type=blob name=b dbname=\"b\") column=(type=ulong name=u dbname=\"u\"))",
-        nullptr, nullptr, nullptr);
+    RVHandle control = rvCompile(uR"(
+        release 10.5; rowvane(units=1)
+        table(column=(type=timestamp name=t dbname="t")
+            column=(type=blob name=b dbname="b")
+            column=(type=ulong name=u dbname="u")))",
+                                 nullptr, nullptr, nullptr);
     const std::int32_t stored[] = {6, 7, RV_ULONG, -2}, read[] = {RV_TEXT, -5, RV_ULONG, -2};
     for (int column = 1; column <= 4; ++column) {
         EXPECT_EQ(rvGetItemType(control, column), stored[column - 1]) << column;

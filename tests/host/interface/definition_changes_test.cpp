@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "rowvane/rowvane.h"
+#include "tests/support/with_values.h"
 
 // A host program modifies a running report, and reads it whenever the library calls the program.
 
@@ -32,16 +33,16 @@ struct DefinitionChanges : testing::Test {
             const std::u16string text(number.begin(), number.end());
             rows += (row > 1 ? u",\"x" : u"\"x") + text + u"\"," + text;
         }
-        const std::u16string definition =
-            u"release 10.5; rowvane(units=1 " + settings +
-            u") detail(height=20) table(column=(type=char(10) name=a dbname=\"a\") column=(type=number "
-            u"name=n "
-            u"dbname=\"n\") retrieve=\"SELECT a, n FROM t\") data(" +
-            rows +
-            u") column(name=f1 band=detail id=1 x=\"0\" y=\"0\" width=\"500\" height=\"18\" tabsequence=10) "
-            u"column(name=f2 band=detail id=2 x=\"510\" y=\"0\" width=\"700\" height=\"18\" tabsequence=20) "
-            u"text(name=t1 band=detail text=\"t\" x=\"200\" y=\"0\" width=\"60\" height=\"18\") " +
-            objects;
+        const std::u16string definition = withValues({settings, rows, objects}, uR"(
+            release 10.5; rowvane(units=1 {}) detail(height=20)
+            table(column=(type=char(10) name=a dbname="a")
+                column=(type=number name=n dbname="n")
+                retrieve="SELECT a, n FROM t")
+            data({})
+            column(name=f1 band=detail id=1 x="0" y="0" width="500" height="18" tabsequence=10)
+            column(name=f2 band=detail id=2 x="510" y="0" width="700" height="18" tabsequence=20)
+            text(name=t1 band=detail text="t" x="200" y="0" width="60" height="18")
+            {})");
         char16_t error[256];
         control = rvCompile(definition.c_str(), error, this, nullptr);
         ASSERT_TRUE(control) << testing::PrintToString(std::u16string(error));
@@ -73,8 +74,8 @@ struct DefinitionChanges : testing::Test {
 };
 
 std::u16string field(const char16_t* name, const char16_t* expression) {
-    return std::u16string(u"compute(name=") + name + u" band=detail expression=\"" + expression +
-           u"\" x=\"0\" y=\"0\" width=\"9\" height=\"9\") ";
+    return withValues({name, expression},
+                      uR"(compute(name={} band=detail expression="{}" x="0" y="0" width="9" height="9") )");
 }
 
 }  // namespace
@@ -84,7 +85,7 @@ TEST_F(DefinitionChanges, LeaveNoTraceOfADestroyedObject) {
         const char16_t *before, *change;
     } cases[] = {{u"", u"destroy f1 rowvane.horizontalscrollposition=60"},
                  {u"rowvane.querymode=yes",
-                  u"destroy f1 table(column=(type=number name=n dbname=\"n\") retrieve=\"SELECT n FROM t\")"},
+                  uR"(destroy f1 table(column=(type=number name=n dbname="n") retrieve="SELECT n FROM t"))"},
                  {u"", u"destroy f1 t1.x=\"0~tmine(n)\""}};
     for (const auto& [before, change] : cases) {
         open(u"processing=1");

@@ -1,4 +1,5 @@
 #include "rowvane/definition_walk.h"
+#include "tests/support/with_values.h"
 
 #include <gtest/gtest.h>
 #include <unistd.h>
@@ -26,13 +27,13 @@ Control compile(const std::u16string& rest) {
     return control;
 }
 
-constexpr const char16_t* columns =
-    u"table(column=(type=char(9) name=region dbname=\"sale.region\" validation=\"region <> 'X'\") "
-    u"column=(type=decimal(2) name=amount dbname=\"amount\" update=yes key=yes) column=(type=blob name=photo "
-    u"dbname=\"photo\") column=(type=long name=last dbname=\"last\") "
-    u"retrieve=\"SELECT region, amount, photo, last FROM sale WHERE last > :least\" arguments=((\"least\", "
-    u"number)) "
-    u"sort=\"region A, amount D\" filter=\"amount > 1\" updatetable=\"sale\") ";
+constexpr const char16_t* columns = uR"(
+    table(column=(type=char(9) name=region dbname="sale.region" validation="region <> 'X'")
+        column=(type=decimal(2) name=amount dbname="amount" update=yes key=yes)
+        column=(type=blob name=photo dbname="photo")
+        column=(type=long name=last dbname="last")
+        retrieve="SELECT region, amount, photo, last FROM sale WHERE last > :least"
+        arguments=(("least", number)) sort="region A, amount D" filter="amount > 1" updatetable="sale"))";
 
 std::u16string textOf(const char16_t* text) {
     return text ? text : u"-";
@@ -59,9 +60,9 @@ Record only(RVInfoWalker* walker, int32_t region,
 TEST(DefinitionWalk, VisitsTheBandsFromTopToBottom) {
     const Control control =
         compile(std::u16string(columns) +
-                u"group(level=1 by=(\"region\") header.height=20 trailer.height=5 newpage=yes) "
-                u"group(level=2 by=(\"region\", \"last\") header.height=21 trailer.height=6) "
-                u"text(band=foreground text=\"Draft\" x=\"0\" y=\"0\" width=\"9\" height=\"9\")");
+                uR"(group(level=1 by=("region") header.height=20 trailer.height=5 newpage=yes)
+        group(level=2 by=("region", "last") header.height=21 trailer.height=6)
+        text(band=foreground text="Draft" x="0" y="0" width="9" height="9"))");
     const Walker walker(rvInfoBegin(control.get()));
     std::vector<int32_t> kinds, indexes, heights;
     RVInfoRegion band;
@@ -82,18 +83,13 @@ TEST(DefinitionWalk, VisitsTheBandsFromTopToBottom) {
 }
 
 TEST(DefinitionWalk, ReturnsTheAttributesOfEachObject) {
-    const Control control = compile(
-        std::u16string(columns) +
-        u"text(name=title band=header text=\"Sales\" x=\"1\" y=\"2\" width=\"30\" height=\"4\" "
-        u"font.height=\"-9\" "
-        u"color=\"0~tif(amount > 1, 255, 0)\" slideup=directlyabove height.autosize=yes) "
-        u"column(name=place band=detail id=1 x=\"5\" y=\"0\" width=\"90\" height=\"18\" edit.limit=7 "
-        u"edit.format=\"@@\") "
-        u"compute(band=summary expression=\"sum(amount)\" x=\"0\" y=\"0\" width=\"9\" height=\"9\") "
-        u"graph(band=footer series=\"region\" category=\"last\" values=\"sum(amount for graph)\" "
-        u"graphtype=\"7\" "
-        u"x=\"0\" y=\"0\" width=\"90\" height=\"90\" title.dispattr.font.height=\"-12\" values.label=\"EUR\" "
-        u"range=0)");
+    const Control control = compile(std::u16string(columns) + uR"=(
+        text(name=title band=header text="Sales" x="1" y="2" width="30" height="4" font.height="-9"
+            color="0~tif(amount > 1, 255, 0)" slideup=directlyabove height.autosize=yes)
+        column(name=place band=detail id=1 x="5" y="0" width="90" height="18" edit.limit=7 edit.format="@@")
+        compute(band=summary expression="sum(amount)" x="0" y="0" width="9" height="9")
+        graph(band=footer series="region" category="last" values="sum(amount for graph)" graphtype="7" x="0"
+            y="0" width="90" height="90" title.dispattr.font.height="-12" values.label="EUR" range=0))=");
     const Walker walker(rvInfoBegin(control.get()));
 
     const RVInfoText title = only(walker.get(), RV_REGION_HEADER, rvInfoText);
@@ -135,21 +131,18 @@ TEST(DefinitionWalk, ReturnsTheAttributesOfEachObject) {
 
 // Each record contains the attributes that its members are named after.
 TEST(DefinitionWalk, ReadsEveryKindOfObject) {
-    const std::u16string place = u" x=\"1\" y=\"2\" width=\"3\" height=\"4\" ";
+    const std::u16string place = uR"( x="1" y="2" width="3" height="4" )";
     const Control control = compile(
-        std::u16string(columns) + u"bitmap(band=detail filename=\"a.png\" invert=\"1\"" + place + u")" +
+        std::u16string(columns) + uR"(bitmap(band=detail filename="a.png" invert="1")" + place + u")" +
         u"ellipse(band=detail pen.width=\"2\"" + place + u") rectangle(band=detail brush.hatch=\"6\"" +
-        place + u") roundrectangle(band=detail ellipseheight=\"5\" ellipsewidth=\"6\"" + place +
-        u") line(band=detail x1=\"1\" y1=\"2\" x2=\"3\" y2=\"4\") " +
-        u"report(band=detail dataobject=\"inner\" "
-        u"nest_arguments=((\"region\"), (\"last\"))" +
-        place + u") button(band=detail text=\"Go\" action=\"5\"" + place +
-        u") groupbox(band=detail text=\"Box\"" + place +
-        u") tableblob(band=detail id=3 table=\"sale\" keyclause=\"last = :last\" oleclass=\"Picture\" "
-        u"clientname=\"'photo'\"" +
+        place + uR"() roundrectangle(band=detail ellipseheight="5" ellipsewidth="6")" + place +
+        uR"() line(band=detail x1="1" y1="2" x2="3" y2="4") )" +
+        uR"(report(band=detail dataobject="inner" nest_arguments=(("region"), ("last")))" + place +
+        uR"() button(band=detail text="Go" action="5")" + place + u") groupbox(band=detail text=\"Box\"" +
+        place + uR"()
+        tableblob(band=detail id=3 table="sale" keyclause="last = :last" oleclass="Picture" clientname="'photo'")" +
         place +
-        u") inkpic(band=detail id=3 table=\"sale\" keyclause=\"last = :last\" "
-        u"backimage=\"b\" ink.width=7" +
+        uR"() inkpic(band=detail id=3 table="sale" keyclause="last = :last" backimage="b" ink.width=7)" +
         place + u")");
     const Walker walker(rvInfoBegin(control.get()));
     RVInfoRegion band;
@@ -177,11 +170,12 @@ TEST(DefinitionWalk, ReadsEveryKindOfObject) {
 }
 
 TEST(DefinitionWalk, ReturnsTheSettingsOfTheReportAndItsColumns) {
-    const Control control(rvCompile(
-        (u"release 10.5; rowvane(units=2 print.margin.left=500 print.documentname=\"Sales\") " +
-         std::u16string(columns) + u"htmlgen(pageSize=\"20\" objectName=\"sales\") xmlgen(inline=\"1\")")
-            .c_str(),
-        nullptr, nullptr, nullptr));
+    const Control control(rvCompile(withValues({columns}, uR"(
+        release 10.5; rowvane(units=2 print.margin.left=500 print.documentname="Sales") {}
+        htmlgen(pageSize="20" objectName="sales")
+        xmlgen(inline="1"))")
+                                        .c_str(),
+                                    nullptr, nullptr, nullptr));
     const Walker walker(rvInfoBegin(control.get()));
     RVInfoRowvane report;
     ASSERT_EQ(rvInfoRowvane(walker.get(), &report), 1);
@@ -251,11 +245,12 @@ TEST(DefinitionChecks, ReplaceArgumentsInAStatementByValues) {
 TEST(DefinitionChecks, ListTheFilesAndFunctionsThatAReportNeeds) {
     const std::string folder = testing::TempDir() + "rowvane_names" + std::to_string(getpid());
     std::filesystem::create_directory(folder);
-    std::ofstream(folder + "/orders.rv")
-        << "release 10.5; rowvane(units=1) detail(height=20) table(column=(type=number name=a dbname=\"a\")) "
-           "bitmap(band=detail filename=\"logo.png\" x=\"0\" y=\"0\" width=\"9\" height=\"9\") "
-           "report(band=detail dataobject=\"lines\" x=\"0\" y=\"0\" width=\"9\" height=\"9\") "
-           "compute(band=detail expression=\"discount(a, 'gold')\" x=\"0\" y=\"0\" width=\"9\" height=\"9\")";
+    std::ofstream(folder + "/orders.rv") << R"=(
+        release 10.5; rowvane(units=1) detail(height=20)
+        table(column=(type=number name=a dbname="a"))
+        bitmap(band=detail filename="logo.png" x="0" y="0" width="9" height="9")
+        report(band=detail dataobject="lines" x="0" y="0" width="9" height="9")
+        compute(band=detail expression="discount(a, 'gold')" x="0" y="0" width="9" height="9"))=";
     const std::u16string library(folder.begin(), folder.end());
     EXPECT_EQ(taken(rvInfoResourceNames(library.c_str(), u"orders")), u"logo.png\tlines.rvo\tdiscount.fun");
     EXPECT_EQ(taken(rvInfoResourceNames(library.c_str(), u"none")), u"");

@@ -90,10 +90,11 @@ struct DestroyingAControl : testing::Test {
             "CREATE TABLE t (id INTEGER PRIMARY KEY, p BLOB); INSERT INTO t VALUES (1, x'01'), (2, x'02')",
             nullptr, nullptr, nullptr);
         sqlite3_close(made);
-        std::ofstream(folder / "inner.rv")
-            << "release 10.5; rowvane(units=1) detail(height=20) data(7) "
-               "table(column=(type=long name=id dbname=\"id\")) compute(band=detail "
-               "expression=\"mine(id)\" x=\"0\" y=\"0\" width=\"9\" height=\"9\")";
+        std::ofstream(folder / "inner.rv") << R"=(
+            release 10.5; rowvane(units=1) detail(height=20)
+            data(7)
+            table(column=(type=long name=id dbname="id"))
+            compute(band=detail expression="mine(id)" x="0" y="0" width="9" height="9"))=";
         database = std::filesystem::path(file).u16string();
         rvRegisterDocumentServer(u"mine", &server);
         rvSetHostServices(this, &services);
@@ -146,18 +147,20 @@ struct DestroyingAControl : testing::Test {
 }  // namespace
 
 TEST_F(DestroyingAControl, IsSafeInEveryCallOfTheLibrary) {
-    const char16_t* definitions[] = {
-        u"release 10.5; rowvane(units=1) detail(height=50) table(column=(type=long name=id dbname=\"id\" "
-        u"key=yes) "
-        u"column=(type=blob name=p dbname=\"t.p\" update=yes) retrieve=\"SELECT id, p FROM t\" update=\"t\") "
-        u"compute(band=detail expression=\"mine(id)\" x=\"0\" y=\"0\" width=\"30\" height=\"18\") "
-        u"tableblob(name=p band=detail id=2 x=\"40\" y=\"0\" width=\"60\" height=\"42\" table=\"t\" "
-        u"keyclause=\"id = :id\" clientname=\"'a'\" oleclass=\"mine\") report(band=detail "
-        u"dataobject=\"inner\" x=\"110\" y=\"0\" width=\"60\" "
-        u"height=\"42\")",
-        u"release 10.5; rowvane(processing=4 crosstab.dynamic=yes) table(retrieve=\"SELECT id, 1 FROM t\") "
-        u"crosstab(band=foreground sourcenames=\"id, one\" rows=\"id\" columns=\"mine(one)\" "
-        u"values=\"sum(mine(one) for crosstab)\")"};
+    const char16_t* definitions[] = {uR"=(
+        release 10.5; rowvane(units=1) detail(height=50)
+        table(column=(type=long name=id dbname="id" key=yes)
+            column=(type=blob name=p dbname="t.p" update=yes)
+            retrieve="SELECT id, p FROM t" update="t")
+        compute(band=detail expression="mine(id)" x="0" y="0" width="30" height="18")
+        tableblob(name=p band=detail id=2 x="40" y="0" width="60" height="42" table="t" keyclause="id = :id"
+            clientname="'a'" oleclass="mine")
+        report(band=detail dataobject="inner" x="110" y="0" width="60" height="42"))=",
+                                     uR"=(
+        release 10.5; rowvane(processing=4 crosstab.dynamic=yes)
+        table(retrieve="SELECT id, 1 FROM t")
+        crosstab(band=foreground sourcenames="id, one" rows="id" columns="mine(one)"
+            values="sum(mine(one) for crosstab)"))="};
     void (*const acts[])(RVHandle) = {
         [](RVHandle control) { rvFree(control); }, [](RVHandle control) { rvReset(control); },
         [](RVHandle control) { rvStgFree(control, rvModify(control, u"destroy p")); }};
@@ -181,13 +184,13 @@ TEST_F(DestroyingAControl, IsSafeWhileDialogsAreOpen) {
         people = rvSetDesktop(&desktop);
         const RVLogin login{.database = database.c_str()};
         RVTransactionHandle connection = rvTransactionConnect(&login, nullptr);
-        control = rvCompile(
-            u"release 10.5; rowvane(units=1 print.filename=\"/dev/null\") detail(height=20) "
-            u"table(column=(type=long name=id dbname=\"id\") retrieve=\"SELECT id FROM t WHERE id > :low\" "
-            u"arguments=((\"low\", number))) column(name=id band=detail id=1 x=\"0\" y=\"0\" width=\"60\" "
-            u"height=\"18\") compute(band=detail expression=\"mine(id)\" x=\"70\" y=\"0\" width=\"30\" "
-            u"height=\"18\")",
-            nullptr, this, nullptr);
+        control = rvCompile(uR"=(
+            release 10.5; rowvane(units=1 print.filename="/dev/null") detail(height=20)
+            table(column=(type=long name=id dbname="id")
+                retrieve="SELECT id FROM t WHERE id > :low" arguments=(("low", number)))
+            column(name=id band=detail id=1 x="0" y="0" width="60" height="18")
+            compute(band=detail expression="mine(id)" x="70" y="0" width="30" height="18"))=",
+                            nullptr, this, nullptr);
         control = rvCreateWindow(u"", u"", RV_STYLE_VISIBLE, 0, 0, 200, 200, nullptr, 0, nullptr, control);
         rvSetTrans(control, connection);
         rvRetrieve(control, nullptr, 0);

@@ -8,6 +8,7 @@
 #include <string>
 
 #include "rowvane/rowvane.h"
+#include "tests/support/with_values.h"
 
 // The text files that a host program gets, with the layout of the report.
 
@@ -39,18 +40,18 @@ class FormattedText : public testing::Test {
 };
 
 const std::u16string table =
-    u"table(column=(type=char(20) name=a dbname=\"a\") column=(type=long name=n dbname=\"n\")) ";
+    uR"(table(column=(type=char(20) name=a dbname="a") column=(type=long name=n dbname="n")) )";
 
 }  // namespace
 
 TEST_F(FormattedText, HasALineForEachLineOfTheReport) {
-    compile(
-        u"header(height=20) detail(height=20) summary(height=20) " + table +
-        u"data(\"one~r~ntwo\",1,\"b\",20) "
-        u"text(band=header text=\"Number\" x=\"120\" y=\"0\" width=\"60\" height=\"16\") "
-        u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"100\" height=\"16\") "
-        u"column(band=detail id=2 x=\"110\" y=\"0\" width=\"80\" height=\"16\" format=\"0.0\") "
-        u"compute(band=summary expression=\"sum(n for all)\" x=\"110\" y=\"0\" width=\"80\" height=\"16\")");
+    compile(withValues({table}, uR"=(
+        header(height=20) detail(height=20) summary(height=20) {}
+        data("one~r~ntwo",1,"b",20)
+        text(band=header text="Number" x="120" y="0" width="60" height="16")
+        column(band=detail id=1 x="0" y="0" width="100" height="16")
+        column(band=detail id=2 x="110" y="0" width="80" height="16" format="0.0")
+        compute(band=summary expression="sum(n for all)" x="110" y="0" width="80" height="16"))="));
     EXPECT_EQ(save(u";", u"'"), "'';'Number';\n'one two';'1.0';\n'b';'20.0';\n'';'21';\n");
     EXPECT_EQ(save(nullptr, nullptr, 1), "Number\none\r\ntwo1.0\nb20.0\n21\n");
 }
@@ -58,9 +59,12 @@ TEST_F(FormattedText, HasALineForEachLineOfTheReport) {
 // Pages omit a value if the previous row shows the same one. Text files contain it, whatever was written
 // before.
 TEST_F(FormattedText, ContainsRepeatedValuesThatPagesOmit) {
-    compile(
-        u"detail(height=20) sparse(names=\"a\") " + table +
-        u"data(\"x\",1,\"x\",2) column(name=a band=detail id=1 x=\"0\" y=\"0\" width=\"100\" height=\"16\")");
+    compile(withValues({table}, uR"(
+        detail(height=20)
+        sparse(names="a")
+        {}
+        data("x",1,"x",2)
+        column(name=a band=detail id=1 x="0" y="0" width="100" height="16"))"));
     char16_t* document = rvDescribe(control_, u"rowvane.data.xslfo");
     const std::u16string text = document;
     rvStgFree(control_, document);
@@ -71,20 +75,23 @@ TEST_F(FormattedText, ContainsRepeatedValuesThatPagesOmit) {
 
 // Two texts above one column are written side by side. Empty positions in a row are omitted.
 TEST_F(FormattedText, KeepsTextsThatShareAColumn) {
-    compile(u"header(height=40) detail(height=40) " + table +
-            u"data(\"x\",1) "
-            u"text(band=header text=\"left\" x=\"0\" y=\"0\" width=\"40\" height=\"16\") "
-            u"text(band=header text=\"right\" x=\"50\" y=\"0\" width=\"40\" height=\"16\") "
-            u"text(band=header text=\"far\" x=\"210\" y=\"20\" width=\"40\" height=\"16\") "
-            u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"200\" height=\"16\") "
-            u"column(band=detail id=2 x=\"210\" y=\"20\" width=\"80\" height=\"16\")");
+    compile(withValues({table}, uR"(
+        header(height=40) detail(height=40) {}
+        data("x",1)
+        text(band=header text="left" x="0" y="0" width="40" height="16")
+        text(band=header text="right" x="50" y="0" width="40" height="16")
+        text(band=header text="far" x="210" y="20" width="40" height="16")
+        column(band=detail id=1 x="0" y="0" width="200" height="16")
+        column(band=detail id=2 x="210" y="20" width="80" height="16"))"));
     EXPECT_EQ(save(u"|", nullptr), "left|right||\n||far|\nx|\n1|\n");
 }
 
 TEST_F(FormattedText, ContainsTheDataInQueryMode) {
-    compile(
-        u"detail(height=20) table(column=(type=char(20) name=a dbname=\"a\") retrieve=\"SELECT a FROM t\") "
-        u"data(\"x\",\"y\") column(band=detail id=1 x=\"0\" y=\"0\" width=\"100\" height=\"16\")");
+    compile(uR"(
+        detail(height=20)
+        table(column=(type=char(20) name=a dbname="a") retrieve="SELECT a FROM t")
+        data("x","y")
+        column(band=detail id=1 x="0" y="0" width="100" height="16"))");
     rvCreateWindow(nullptr, u"", 0x10000000, 0, 0, 100, 100, nullptr, 0, nullptr, control_);
     EXPECT_EQ(rvModify(control_, u"rowvane.querymode=yes"), nullptr);
     EXPECT_EQ(save(nullptr, nullptr), "x\ny\n");
@@ -96,8 +103,10 @@ TEST_F(FormattedText, ContainsTheDataInQueryMode) {
 }
 
 TEST_F(FormattedText, LeavesNoFileWhenItFails) {
-    compile(u"detail(height=20) " + table +
-            u"data(\"\u03A3\",1) column(band=detail id=1 x=\"0\" y=\"0\" width=\"100\" height=\"16\")");
+    compile(withValues({table}, uR"(
+        detail(height=20) {}
+        data("Σ",1)
+        column(band=detail id=1 x="0" y="0" width="100" height="16"))"));
     const std::u16string path = path_.u16string();
     EXPECT_EQ(rvSaveAsAscii(control_, path.c_str(), u",", u"", u"\n", 0), -1);
     EXPECT_FALSE(std::filesystem::exists(path_));

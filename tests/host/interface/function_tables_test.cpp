@@ -18,14 +18,15 @@ namespace {
 class FunctionTables : public testing::Test {
  protected:
     void SetUp() override {
-        control = rvCompile(
-            u"release 10.5; rowvane(units=1) header(height=33) detail(height=20) "
-            u"table(column=(type=char(10) name=region dbname=\"r\") column=(type=decimal(2) name=amount "
-            u"dbname=\"a\") "
-            u"retrieve=\"SELECT r, a FROM t\") data(\"N\",10 \"S\",5) "
-            u"group(level=1 by=(\"region\") header.height=21 trailer.height=5) "
-            u"column(name=place band=detail id=1 x=\"0\" y=\"0\" width=\"90\" height=\"18\" tabsequence=10)",
-            nullptr, nullptr, nullptr);
+        control = rvCompile(uR"(
+            release 10.5; rowvane(units=1) header(height=33) detail(height=20)
+            table(column=(type=char(10) name=region dbname="r")
+                column=(type=decimal(2) name=amount dbname="a")
+                retrieve="SELECT r, a FROM t")
+            data("N",10 "S",5)
+            group(level=1 by=("region") header.height=21 trailer.height=5)
+            column(name=place band=detail id=1 x="0" y="0" width="90" height="18" tabsequence=10))",
+                            nullptr, nullptr, nullptr);
     }
     void TearDown() override { rvFree(control); }
 
@@ -134,9 +135,8 @@ TEST_F(FunctionTables, DistinguishListsFromNestedReports) {
     const std::u16string library(folder.begin(), folder.end());
     const char16_t* const libraries[] = {library.c_str()};
     rvSetLibrary(control, libraries, 1);
-    rvStgFree(control, rvModify(control,
-                                u"place.ddrv.name=regions place.ddrv.displaycolumn=r "
-                                u"place.ddrv.datacolumn=r"));
+    rvStgFree(control, rvModify(control, u"place.ddrv.name=regions place.ddrv.displaycolumn=r "
+                                         u"place.ddrv.datacolumn=r"));
     const RVHandle list = rvFindChildInstance(control, u"place");
     std::filesystem::remove_all(folder);
     int32_t kind = -1;

@@ -10,6 +10,7 @@
 #include "rowvane/desktop.h"
 #include "rowvane/graph.h"
 #include "rowvane/rowvane.h"
+#include "tests/support/with_values.h"
 
 // The library calls the host program in the middle of its work. The program can read and destroy controls,
 // but not modify them.
@@ -58,13 +59,13 @@ struct HostCallbacks : testing::Test {
 
     // Opens a report with all rows, or with as many as the window needs.
     void open(const std::u16string& objects, const std::u16string& settings = u"") {
-        const std::u16string definition =
-            u"release 10.5; rowvane(units=1) detail(height=20) summary(height=200) "
-            u"table(column=(type=char(10) "
-            u"name=a dbname=\"a\") column=(type=number name=n dbname=\"n\") retrieve=\"SELECT a, n FROM "
-            u"t\" " +
-            settings + u") column(name=a band=detail id=1 x=\"0\" y=\"0\" width=\"60\" height=\"18\") " +
-            objects;
+        const std::u16string definition = withValues({settings, objects}, uR"(
+            release 10.5; rowvane(units=1) detail(height=20) summary(height=200)
+            table(column=(type=char(10) name=a dbname="a")
+                column=(type=number name=n dbname="n")
+                retrieve="SELECT a, n FROM t" {})
+            column(name=a band=detail id=1 x="0" y="0" width="60" height="18")
+            {})");
         char16_t error[256];
         control = rvCompile(definition.c_str(), error, this, nullptr);
         ASSERT_TRUE(control) << testing::PrintToString(std::u16string(error));
@@ -107,10 +108,9 @@ TEST_F(HostCallbacks, CannotModifyControlsWhileThePointerChanges) {
 }
 
 TEST_F(HostCallbacks, CanModifyOnlyTheGraphBeforeItIsShown) {
-    open(
-        u"graph(name=gr band=summary x=\"0\" y=\"0\" width=\"300\" height=\"180\" graphtype=\"7\" "
-        u"category=\"a\" "
-        u"values=\"n\" title=\"Rows\")");
+    open(uR"(
+        graph(name=gr band=summary x="0" y="0" width="300" height="180" graphtype="7" category="a" values="n"
+            title="Rows"))");
     int made = 0;
     DS_SetNotifyFunc(control, [](RVHandle, uint32_t, uintptr_t event, intptr_t, void* test) {
         if (event >> 16 == RV_EVENT_GRAPH_MADE) call(static_cast<HostCallbacks*>(test)->makesGraph);
@@ -138,10 +138,10 @@ TEST_F(HostCallbacks, CanModifyOnlyTheGraphBeforeItIsShown) {
 }
 
 TEST_F(HostCallbacks, IgnoreUserInputForTheWaitingControl) {
-    open(
-        u"compute(band=detail expression=\"mine(n)\" x=\"100\" y=\"0\" width=\"60\" height=\"18\") "
-        u"button(band=header action=\"2\" text=\"Again\" x=\"0\" y=\"0\" width=\"60\" height=\"18\")",
-        u"");
+    open(uR"=(
+        compute(band=detail expression="mine(n)" x="100" y="0" width="60" height="18")
+        button(band=header action="2" text="Again" x="0" y="0" width="60" height="18"))=",
+         u"");
     const int rows = rvRowCount(control);
     int clicks = 0;
     std::vector<uint32_t> pixels(600 * 300);

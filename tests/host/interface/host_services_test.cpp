@@ -53,10 +53,11 @@ TEST(HostServices, ProvideFunctionsForExpressions) {
     std::ofstream(file) << "[shop]\ncity=Rome\n";
     EXPECT_EQ(rvSetHostServices(nullptr, &services), RV_ERR_HANDLE);
     ASSERT_EQ(rvSetHostServices(&calls, &services), 0);
-    RVHandle control = rvCompile(
-        u"release 10.5; rowvane(units=1) table(column=(type=number name=price dbname=\"price\")) data(8 "
-        u"null)",
-        nullptr, &calls, nullptr);
+    RVHandle control = rvCompile(uR"(
+        release 10.5; rowvane(units=1)
+        table(column=(type=number name=price dbname="price"))
+        data(8 null))",
+                                 nullptr, &calls, nullptr);
     const struct {
         const char16_t *request, *answer;
     } cases[] = {
@@ -66,7 +67,7 @@ TEST(HostServices, ProvideFunctionsForExpressions) {
         {u"evaluate('discount(1)', 1)", u"!"},
         {u"evaluate('unheard(1)', 1)", u"!"},
         {u"rowvane.message.title", u"Shop"},
-        {u"evaluate('profilestring(~\"shop.ini~\", ~\"shop~\", ~\"city~\", ~\"?~\")', 1)", u"Rome"},
+        {uR"(evaluate('profilestring(~"shop.ini~", ~"shop~", ~"city~", ~"?~")', 1))", u"Rome"},
     };
     for (const auto& [request, answer] : cases) {
         char16_t* text = rvDescribe(control, request);
@@ -76,9 +77,8 @@ TEST(HostServices, ProvideFunctionsForExpressions) {
     EXPECT_EQ(calls, 3);
 
     // Without the host program, its functions return null.
-    EXPECT_EQ(rvModify(control,
-                       u"create compute(name=half band=detail x=\"0\" y=\"0\" width=\"9\" "
-                       u"height=\"9\" expression=\"discount(price, 'gold')\")"),
+    EXPECT_EQ(rvModify(control, uR"=(
+        create compute(name=half band=detail x="0" y="0" width="9" height="9" expression="discount(price, 'gold')"))="),
               nullptr);
     double half = 0;
     EXPECT_EQ(rvGetItemDouble(control, 1, 1001, &half, RV_PRIMARY, 0), 0);
@@ -101,20 +101,23 @@ struct DestroyingHost {
 TEST(HostServices, ProvideTheLibrariesOfNestedReports) {
     const std::string folder = testing::TempDir() + "rowvane_host_libraries_" + std::to_string(getpid());
     std::filesystem::create_directories(folder);
-    std::ofstream(folder + "/child.rv")
-        << "release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long "
-           "name=n dbname=\"n\")) data(4711) column(band=detail id=1 x=\"0\" "
-           "y=\"0\" width=\"90\" height=\"16\")";
+    std::ofstream(folder + "/child.rv") << R"(
+        release 10.5; rowvane(units=1) detail(height=20)
+        table(column=(type=long name=n dbname="n"))
+        data(4711)
+        column(band=detail id=1 x="0" y="0" width="90" height="16"))";
     const std::u16string library(folder.begin(), folder.end());
     const char16_t* const libraries[] = {library.c_str()};
     const RVHostServices services{
         .size = sizeof services, .isSilent = 1, .libraries = libraries, .libraryCount = 1};
     int host = 0;
     ASSERT_EQ(rvSetHostServices(&host, &services), 0);
-    RVHandle control = rvCompile(
-        u"release 10.5; rowvane(units=1) detail(height=40) table(column=(type=long name=n dbname=\"n\")) "
-        u"data(1) report(band=detail x=\"0\" y=\"0\" width=\"100\" height=\"30\" dataobject=\"child\")",
-        nullptr, &host, nullptr);
+    RVHandle control = rvCompile(uR"(
+        release 10.5; rowvane(units=1) detail(height=40)
+        table(column=(type=long name=n dbname="n"))
+        data(1)
+        report(band=detail x="0" y="0" width="100" height="30" dataobject="child"))",
+                                 nullptr, &host, nullptr);
     ASSERT_NE(control, nullptr);
     char16_t* page = rvDescribe(control, u"rowvane.data.htmltable");
     EXPECT_NE(std::u16string(page).find(u"4711"), std::u16string::npos);
@@ -140,13 +143,13 @@ TEST(HostServices, MayDestroyTheControlThatSavesItsRows) {
     for (std::int32_t format : {RV_SAVE_XML, RV_SAVE_HTML_TABLE}) {
         DestroyingHost destroying;
         ASSERT_EQ(rvSetHostServices(&destroying, &services), 0);
-        destroying.control = rvCompile(
-            u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=number name=n "
-            u"dbname=\"n\")) "
-            u"data(1, 2) compute(name=last band=detail x=\"0\" y=\"0\" width=\"50\" height=\"20\" "
-            u"expression=\"quit()\") export.xml(usetemplate=\"t\" template=(name=\"t\" "
-            u"xml=\"<a><r __qfband='detail'>last</r></a>\"))",
-            nullptr, &destroying, nullptr);
+        destroying.control = rvCompile(uR"=(
+            release 10.5; rowvane(units=1) detail(height=20)
+            table(column=(type=number name=n dbname="n"))
+            data(1, 2)
+            compute(name=last band=detail x="0" y="0" width="50" height="20" expression="quit()")
+            export.xml(usetemplate="t" template=(name="t" xml="<a><r __qfband='detail'>last</r></a>")))=",
+                                       nullptr, &destroying, nullptr);
         ASSERT_NE(destroying.control, nullptr);
         const RVSaveAsRequest request = {file.c_str(), format, RV_UTF8};
         EXPECT_LT(
@@ -195,12 +198,12 @@ std::int32_t findModifyControls(void*, const char16_t* name, const std::int32_t*
     return std::u16string(name) == u"meddle" ? RV_NUMBER : 0;
 }
 
-constexpr const char16_t* threeRows =
-    u"release 10.5; rowvane(units=1) header(height=0) detail(height=20 height.autosize=yes) footer(height=0) "
-    u"table(column=(type=number name=n dbname=\"n\")) data(3, 2, 1) "
-    u"text(name=t band=detail x=\"0\" y=\"0\" width=\"50\" height=\"20\" text=\"0~tstring(meddle())\") "
-    u"compute(name=c band=detail x=\"0\" y=\"0\" width=\"50\" height=\"20\" expression=\"sum(n + "
-    u"meddle())\")";
+constexpr const char16_t* threeRows = uR"=(
+    release 10.5; rowvane(units=1) header(height=0) detail(height=20 height.autosize=yes) footer(height=0)
+    table(column=(type=number name=n dbname="n"))
+    data(3, 2, 1)
+    text(name=t band=detail x="0" y="0" width="50" height="20" text="0~tstring(meddle())")
+    compute(name=c band=detail x="0" y="0" width="50" height="20" expression="sum(n + meddle())"))=";
 
 }  // namespace
 

@@ -17,17 +17,16 @@ std::u16string taken(char16_t* text) {
 class Functions : public testing::Test {
  protected:
     void SetUp() override {
-        control = rvCompile(
-            u"release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=0) "
-            u"table(column=(type=char(10) name=region dbname=\"r\" initial=\"N\") "
-            u"column=(type=number name=amount dbname=\"a\")) "
-            u"data(\"N\",10 \"S\",5 \"N\",1234.5) "
-            u"column(name=place band=detail id=1 x=\"0\" y=\"0\" width=\"90\" height=\"18\" tabsequence=10) "
-            u"column(name=sum band=detail id=2 x=\"90\" y=\"0\" width=\"90\" height=\"18\" tabsequence=20 "
-            u"format=\"#,##0.00\") "
-            u"compute(name=twice band=detail expression=\"amount * 2\" x=\"190\" y=\"0\" width=\"9\" "
-            u"height=\"9\")",
-            nullptr, nullptr, nullptr);
+        control = rvCompile(uR"(
+            release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=0)
+            table(column=(type=char(10) name=region dbname="r" initial="N")
+                column=(type=number name=amount dbname="a"))
+            data("N",10 "S",5 "N",1234.5)
+            column(name=place band=detail id=1 x="0" y="0" width="90" height="18" tabsequence=10)
+            column(name=sum band=detail id=2 x="90" y="0" width="90" height="18" tabsequence=20
+                format="#,##0.00")
+            compute(name=twice band=detail expression="amount * 2" x="190" y="0" width="9" height="9"))",
+                            nullptr, nullptr, nullptr);
         ASSERT_NE(control, nullptr);
     }
     void TearDown() override { rvFree(control); }
@@ -153,13 +152,14 @@ TEST_F(Functions, EditThePendingText) {
 }
 
 TEST(Tree, ExpandsAndCollapsesItsNodes) {
-    RVHandle control = rvCompile(
-        u"release 10.5; rowvane(units=1 processing=8) detail(height=20) "
-        u"table(column=(type=char(9) name=region dbname=\"r\") column=(type=long name=year dbname=\"y\")) "
-        u"data(\"N\",2003 \"N\",2004 \"S\",2003) "
-        u"group(level=1 by=(\"region\") header.height=20 trailer.height=0) "
-        u"group(level=2 by=(\"year\") header.height=20 trailer.height=0) tree(type=1 defaultexpandtolevel=2)",
-        nullptr, nullptr, nullptr);
+    RVHandle control = rvCompile(uR"(
+        release 10.5; rowvane(units=1 processing=8) detail(height=20)
+        table(column=(type=char(9) name=region dbname="r") column=(type=long name=year dbname="y"))
+        data("N",2003 "N",2004 "S",2003)
+        group(level=1 by=("region") header.height=20 trailer.height=0)
+        group(level=2 by=("year") header.height=20 trailer.height=0)
+        tree(type=1 defaultexpandtolevel=2))",
+                                 nullptr, nullptr, nullptr);
     RVHandle window = rvCreateWindow(nullptr, u"Tree", 0, 0, 0, 300, 200, nullptr, 0, nullptr, control);
     EXPECT_EQ(rvIsExpanded(window, 1, 1), 1);
     EXPECT_EQ(rvCollapse(window, 1, 1), 1);

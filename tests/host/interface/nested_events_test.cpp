@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "rowvane/rowvane.h"
+#include "tests/support/with_values.h"
 
 // An event handler can cause further events. Each event has its own arguments and its own answer.
 
@@ -16,14 +17,15 @@ struct NestedEvents : testing::Test {
     void SetUp() override {
         std::u16string rows = u"\"x1\",1";
         for (char16_t row = u'2'; row <= u'9'; ++row) rows += u",\"x" + std::u16string(1, row) + u"\"," + row;
-        const std::u16string definition =
-            u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=char(10) name=a update=yes "
-            u"dbname=\"a\") column=(type=number name=n key=yes dbname=\"n\") retrieve=\"SELECT a, n FROM t\" "
-            u"update=\"t\") data(" +
-            rows +
-            u") column(name=a band=detail id=1 x=\"0\" y=\"0\" width=\"60\" height=\"18\" tabsequence=10) "
-            u"column(name=n band=detail id=2 x=\"60\" y=\"0\" width=\"60\" height=\"18\" tabsequence=20) "
-            u"text(name=t1 band=detail text=\"t\" x=\"120\" y=\"0\" width=\"60\" height=\"18\")";
+        const std::u16string definition = withValues({rows}, uR"(
+            release 10.5; rowvane(units=1) detail(height=20)
+            table(column=(type=char(10) name=a update=yes dbname="a")
+                column=(type=number name=n key=yes dbname="n")
+                retrieve="SELECT a, n FROM t" update="t")
+            data({})
+            column(name=a band=detail id=1 x="0" y="0" width="60" height="18" tabsequence=10)
+            column(name=n band=detail id=2 x="60" y="0" width="60" height="18" tabsequence=20)
+            text(name=t1 band=detail text="t" x="120" y="0" width="60" height="18"))");
         char16_t error[256];
         control = rvCompile(definition.c_str(), error, this, nullptr);
         ASSERT_TRUE(control) << testing::PrintToString(std::u16string(error));

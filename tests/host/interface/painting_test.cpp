@@ -35,12 +35,13 @@ class PaintedReport : public testing::Test {
     RVHandle control = nullptr, window = nullptr;
 };
 
-constexpr const char16_t* redBox =
-    u"release 10.5; rowvane(units=1 processing=0) header(height=100) detail(height=20) footer(height=0) "
-    u"summary(height=0) table(column=(type=char(10) name=a dbname=\"a\") column=(type=number name=n "
-    u"dbname=\"n\")) data(\"x1\",1,\"x2\",2,\"x3\",3) rectangle(band=header name=r x=\"10\" y=\"10\" "
-    u"width=\"50\" height=\"20\" brush.hatch=\"6\" brush.color=\"255\" pen.style=\"0\" pen.width=\"1\" "
-    u"pen.color=\"0\" background.mode=\"1\" background.color=\"0\")";
+constexpr const char16_t* redBox = uR"(
+    release 10.5; rowvane(units=1 processing=0) header(height=100) detail(height=20) footer(height=0)
+    summary(height=0)
+    table(column=(type=char(10) name=a dbname="a") column=(type=number name=n dbname="n"))
+    data("x1",1,"x2",2,"x3",3)
+    rectangle(band=header name=r x="10" y="10" width="50" height="20" brush.hatch="6" brush.color="255"
+        pen.style="0" pen.width="1" pen.color="0" background.mode="1" background.color="0"))";
 
 }  // namespace
 
@@ -76,20 +77,18 @@ TEST_F(PaintedReport, RepaintsOnlyChangedOrRequestedAreas) {
 }
 
 TEST_F(PaintedReport, LooksTheSameWhenOnlyChangesArePainted) {
-    show(
-        u"release 10.5; rowvane(units=1) header(height=20) footer(height=18) detail(height=20 "
-        u"color=\"0~tif(currentrow() = getrow() or n > 6, 65535, 16777215)\") "
-        u"table(column=(type=char(10) name=s dbname=\"s\") column=(type=number name=n dbname=\"n\")) "
-        u"data(\"a\",1,\"a\",2,\"b\",3,\"b\",4,\"c\",5,\"c\",6,\"d\",7) "
-        u"compute(band=header name=top x=\"0\" y=\"0\" width=\"90\" height=\"18\" "
-        u"expression=\"currentrow()\") "
-        u"column(band=detail id=2 name=n x=\"0\" y=\"0\" width=\"40\" height=\"18\" tabsequence=10 "
-        u"color=\"0~tif(n > n[-1], 255, 0)\") "
-        u"compute(band=detail name=share x=\"45\" y=\"0\" width=\"60\" height=\"18\" "
-        u"expression=\"percent(n)\") "
-        u"compute(band=detail name=marks x=\"110\" y=\"0\" width=\"80\" height=\"18\" "
-        u"expression=\"isrowmodified() + '/' + isrownew()\") "
-        u"compute(band=footer name=end x=\"0\" y=\"0\" width=\"90\" height=\"18\" expression=\"max(s)\")");
+    show(uR"=(
+        release 10.5; rowvane(units=1) header(height=20) footer(height=18)
+        detail(height=20 color="0~tif(currentrow() = getrow() or n > 6, 65535, 16777215)")
+        table(column=(type=char(10) name=s dbname="s") column=(type=number name=n dbname="n"))
+        data("a",1,"a",2,"b",3,"b",4,"c",5,"c",6,"d",7)
+        compute(band=header name=top x="0" y="0" width="90" height="18" expression="currentrow()")
+        column(band=detail id=2 name=n x="0" y="0" width="40" height="18" tabsequence=10
+            color="0~tif(n > n[-1], 255, 0)")
+        compute(band=detail name=share x="45" y="0" width="60" height="18" expression="percent(n)")
+        compute(band=detail name=marks x="110" y="0" width="80" height="18"
+            expression="isrowmodified() + '/' + isrownew()")
+        compute(band=footer name=end x="0" y="0" width="90" height="18" expression="max(s)"))=");
     constexpr void (*steps[])(RVHandle, int) = {
         [](RVHandle report, int row) {
             const double value = row * 7 % 10;
@@ -135,10 +134,12 @@ TEST_F(PaintedReport, RefusesInvalidHandles) {
 }
 
 TEST_F(PaintedReport, AGraphThatFillsTheReportGivesItsMetafileASize) {
-    show(
-        u"release 10.5; rowvane(units=1 processing=3) detail(height=0) table(column=(type=long name=a "
-        u"dbname=\"a\")) data(1,2) graph(band=background name=g x=\"0\" y=\"0\" width=\"960\" height=\"96\" "
-        u"sizetodisplay=1 graphtype=\"7\" category=\"a\" values=\"a\")");
+    show(uR"(
+        release 10.5; rowvane(units=1 processing=3) detail(height=0)
+        table(column=(type=long name=a dbname="a"))
+        data(1,2)
+        graph(band=background name=g x="0" y="0" width="960" height="96" sizetodisplay=1 graphtype="7"
+            category="a" values="a"))");
     RVMetafilePicture* picture = rvMetaFile(window, 0, 0, 0);
     ASSERT_NE(picture, nullptr);
     EXPECT_EQ(picture->width, 25400);

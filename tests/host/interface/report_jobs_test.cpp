@@ -19,16 +19,18 @@
 
 namespace {
 
-constexpr char16_t bills[] =
-    u"release 10.5; rowvane(units=1) detail(height=40) table(column=(type=long name=id dbname=\"id\") "
-    u"column=(type=long name=town dbname=\"town\") retrieve=\"SELECT id, town FROM bill ORDER BY id\") "
-    u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"50\" height=\"18\") ";
-constexpr char16_t withLines[] =
-    u"report(band=detail name=lines x=\"0\" y=\"20\" width=\"200\" height=\"20\" dataobject=\"lines\" "
-    u"nest_arguments=((\"id\")))";
-constexpr char16_t withTowns[] =
-    u"column(band=detail id=2 x=\"60\" y=\"0\" width=\"90\" height=\"18\" ddrv.name=\"towns\" "
-    u"ddrv.displaycolumn=\"name\" ddrv.datacolumn=\"id\" ddrv.autoretrieve=yes)";
+constexpr char16_t bills[] = uR"(
+    release 10.5; rowvane(units=1) detail(height=40)
+    table(column=(type=long name=id dbname="id")
+        column=(type=long name=town dbname="town")
+        retrieve="SELECT id, town FROM bill ORDER BY id")
+    column(band=detail id=1 x="0" y="0" width="50" height="18"))";
+constexpr char16_t withLines[] = uR"(
+    report(band=detail name=lines x="0" y="20" width="200" height="20" dataobject="lines"
+        nest_arguments=(("id"))))";
+constexpr char16_t withTowns[] = uR"(
+    column(band=detail id=2 x="60" y="0" width="90" height="18" ddrv.name="towns" ddrv.displaycolumn="name"
+        ddrv.datacolumn="id" ddrv.autoretrieve=yes))";
 
 class ReportJobs : public testing::Test {
  protected:
@@ -40,13 +42,17 @@ class ReportJobs : public testing::Test {
             "'Plums');"
             "CREATE TABLE town (id, name); INSERT INTO town VALUES (7, 'Bergen'), (8, 'Porto')");
         add("lines",
-            "release 10.5; rowvane(units=1) detail(height=20) table(column=(type=char(20) name=what "
-            "dbname=\"what\") "
-            "retrieve=\"SELECT what FROM line WHERE bill = :bill\" arguments=((\"bill\", number))) "
-            "column(band=detail id=1 x=\"0\" y=\"0\" width=\"90\" height=\"18\")");
+            R"(
+            release 10.5; rowvane(units=1) detail(height=20)
+            table(column=(type=char(20) name=what dbname="what")
+                retrieve="SELECT what FROM line WHERE bill = :bill" arguments=(("bill", number)))
+            column(band=detail id=1 x="0" y="0" width="90" height="18"))");
         add("towns",
-            "release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id dbname=\"id\") "
-            "column=(type=char(20) name=name dbname=\"name\") retrieve=\"SELECT id, name FROM town\")");
+            R"(
+            release 10.5; rowvane(units=1) detail(height=20)
+            table(column=(type=long name=id dbname="id")
+                column=(type=char(20) name=name dbname="name")
+                retrieve="SELECT id, name FROM town"))");
         const std::u16string file = (folder / "t.db").u16string();
         const RVLogin login{.database = file.c_str()};
         connection = rvTransactionConnect(&login, nullptr);
@@ -177,15 +183,12 @@ TEST_F(ReportJobs, PublishNoIncompletePages) {
 TEST_F(ReportJobs, KeepTheOldFileIfTheListIsIncomplete) {
     const auto openList = [&] {
         rvFree(control);
-        control = rvCompile(
-            u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id "
-            u"dbname=\"id\") "
-            u"retrieve.asneeded=yes retrieve=\"WITH RECURSIVE n(id) AS (SELECT 1 UNION ALL SELECT id + 1 "
-            u"FROM n "
-            u"WHERE id < 500) SELECT CASE id WHEN 400 THEN abs(-9223372036854775807 - 1) ELSE id END AS id "
-            u"FROM "
-            u"n\") column(band=detail id=1 x=\"0\" y=\"0\" width=\"50\" height=\"18\")",
-            nullptr, nullptr, nullptr);
+        control = rvCompile(uR"(
+            release 10.5; rowvane(units=1) detail(height=20)
+            table(column=(type=long name=id dbname="id") retrieve.asneeded=yes
+                retrieve="WITH RECURSIVE n(id) AS (SELECT 1 UNION ALL SELECT id + 1 FROM n WHERE id < 500) SELECT CASE id WHEN 400 THEN abs(-9223372036854775807 - 1) ELSE id END AS id FROM n")
+            column(band=detail id=1 x="0" y="0" width="50" height="18"))",
+                            nullptr, nullptr, nullptr);
         control = rvCreateWindow(u"", u"", RV_STYLE_VISIBLE, 0, 0, 300, 200, nullptr, 0, nullptr, control);
         rvSetTrans(control, connection);
         const int there = rvRetrieve(control, nullptr, 0);
@@ -228,7 +231,7 @@ TEST_F(ReportJobs, NotifyTheUserOnceOfMissingRows) {
                             .showMessage = [](void*, const RVMessageQuestion*) { return ++boxes; }};
     rvSetDesktop(&desktop);
     const std::u16string absent =
-        u"report(band=detail x=\"0\" y=\"20\" width=\"200\" height=\"20\" dataobject=\"absent\")";
+        uR"(report(band=detail x="0" y="20" width="200" height="20" dataobject="absent"))";
     const std::pair<std::u16string, const char*> missing[] = {
         {withLines, "no such table: line"}, {withTowns, "no such table: town"}, {absent, "absent failed"}};
     for (const auto& [inner, reason] : missing) {

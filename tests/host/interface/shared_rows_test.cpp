@@ -9,6 +9,7 @@
 
 #include "rowvane/rowvane.h"
 #include "rowvane/web_pages.h"
+#include "tests/support/with_values.h"
 
 // A list owns the rows, their data source and their connection. A form shares the rows.
 
@@ -33,14 +34,14 @@ class SharedRows : public testing::Test {
     }
 
     static RVHandle make(const std::u16string& source) {
-        const std::u16string definition =
-            u"release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) "
-            u"table(column=(type=long key=yes update=yes name=id dbname=\"id\") column=(type=long update=yes "
-            u"name=n dbname=\"n\") retrieve=\"SELECT id, n FROM t ORDER BY id\" " +
-            source +
-            u") htmlgen(objectname=\"p\") "
-            u"column(id=1 band=detail x=\"0\" y=\"0\" width=\"50\" height=\"16\" tabsequence=10) "
-            u"column(id=2 band=detail x=\"60\" y=\"0\" width=\"50\" height=\"16\" tabsequence=20)";
+        const std::u16string definition = withValues({source}, uR"(
+            release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20)
+            table(column=(type=long key=yes update=yes name=id dbname="id")
+                column=(type=long update=yes name=n dbname="n")
+                retrieve="SELECT id, n FROM t ORDER BY id" {})
+            htmlgen(objectname="p")
+            column(id=1 band=detail x="0" y="0" width="50" height="16" tabsequence=10)
+            column(id=2 band=detail x="60" y="0" width="50" height="16" tabsequence=20))");
         RVHandle control = rvCompile(definition.c_str(), nullptr, nullptr, nullptr);
         return rvCreateWindow(nullptr, u"", RV_STYLE_VISIBLE, 0, 0, 200, 120, nullptr, 0, nullptr, control);
     }
@@ -128,15 +129,15 @@ TEST_F(SharedRows, ProvideAConnectionForTheListsOfTheForm) {
     show();
     const std::filesystem::path folder = file.string() + ".reports";
     std::filesystem::create_directory(folder);
-    std::ofstream(folder / "numbers.rv")
-        << "release 10.5; table(column=(type=long name=n dbname=\"n\") retrieve=\"SELECT n FROM t\")";
+    std::ofstream(folder / "numbers.rv") << R"(
+        release 10.5;
+        table(column=(type=long name=n dbname="n") retrieve="SELECT n FROM t"))";
     const std::u16string library = folder.u16string();
     const char16_t* libraries[] = {library.c_str()};
     rvSetLibrary(form, libraries, 1);
-    rvStgFree(form, rvModify(form,
-                             u"create column(name=choice band=detail id=2 x=\"120\" y=\"0\" "
-                             u"width=\"50\" height=\"16\" ddrv.name=numbers ddrv.displaycolumn=n "
-                             u"ddrv.datacolumn=n ddrv.autoretrieve=yes)"));
+    rvStgFree(form, rvModify(form, uR"(
+        create column(name=choice band=detail id=2 x="120" y="0" width="50" height="16" ddrv.name=numbers
+            ddrv.displaycolumn=n ddrv.datacolumn=n ddrv.autoretrieve=yes))"));
     EXPECT_EQ(rvRowCount(rvFindChildInstance(form, u"choice")), 300);
     std::filesystem::remove_all(folder);
 }
@@ -249,11 +250,12 @@ TEST_F(SharedRows, CanBeTotaledDuringTheRetrieve) {
         std::string totals;
     } recorded;
     const auto definition = [](std::u16string key) {
-        return u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id "
-               u"dbname=\"id\") "
-               u"column=(type=long name=n dbname=\"n\") retrieve=\"SELECT id, n FROM t ORDER BY id\") "
-               u"group(level=1 header.height=0 trailer.height=0 by=(\"" +
-               key + u"\"))";
+        return withValues({key}, uR"(
+            release 10.5; rowvane(units=1) detail(height=20)
+            table(column=(type=long name=id dbname="id")
+                column=(type=long name=n dbname="n")
+                retrieve="SELECT id, n FROM t ORDER BY id")
+            group(level=1 header.height=0 trailer.height=0 by=("{}")))");
     };
     list = rvCompile(definition(u"int(id / 4)").c_str(), nullptr, &recorded, nullptr);
     recorded.form = form = rvCompile(definition(u"int(id / 3)").c_str(), nullptr, nullptr, nullptr);

@@ -7,6 +7,7 @@
 
 #include "rowvane/documents.h"
 #include "rowvane/rowvane.h"
+#include "tests/support/with_values.h"
 
 // Reports with their rows, as host programs save and load them.
 
@@ -19,12 +20,13 @@ class Snapshots : public testing::Test {
 
     std::u16string path(const char* name) const { return (folder / name).u16string(); }
     static RVHandle compile(const std::u16string& rows) {
-        return rvCompile(
-            (u"release 9; rowvane(units=1) detail(height=20) table(column=(type=char(10) name=dept "
-             u"dbname=\"emp.dept\") column=(type=number name=amt dbname=\"emp.amt\")) " +
-             rows)
-                .c_str(),
-            nullptr, nullptr, nullptr);
+        return rvCompile(withValues({rows}, uR"(
+            release 9; rowvane(units=1) detail(height=20)
+            table(column=(type=char(10) name=dept dbname="emp.dept")
+                column=(type=number name=amt dbname="emp.amt"))
+            {})")
+                             .c_str(),
+                         nullptr, nullptr, nullptr);
     }
     static std::u16string rowsOf(RVHandle control) {
         char16_t* text = rvDescribe(control, u"rowvane.data");
@@ -71,9 +73,9 @@ TEST_F(Snapshots, CreateAControlThatCanBeFilledLater) {
 TEST_F(Snapshots, StoreDefinitionAndRowsSeparately) {
     RVHandle control = compile(u"data(\"A\",2.5)"), empty = compile(u"");
     const std::u16string target = path("target.hlx");
-    const char16_t* definition =
-        u"release 9; table(column=(type=char(10) name=dept dbname=\"d\") "
-        u"column=(type=number name=amt dbname=\"a\"))";
+    const char16_t* definition = uR"(
+        release 9;
+        table(column=(type=char(10) name=dept dbname="d") column=(type=number name=amt dbname="a")))";
     EXPECT_EQ(rvSaveFile(u"", definition, nullptr, nullptr, nullptr), -5);
     EXPECT_EQ(rvSaveFile(path("nowhere/a").c_str(), definition, nullptr, nullptr, nullptr), -1);
     EXPECT_EQ(rvSaveData(file.c_str(), control), -8);
@@ -109,8 +111,8 @@ TEST_F(Snapshots, ReportWhyTheyCannotBeRead) {
 // Saving into an existing snapshot removes all of its rows, including deleted and hidden rows and original
 // keys.
 TEST_F(Snapshots, ContainOnlyTheRowsThatWereSavedLast) {
-    RVHandle old = compile(u"data(\"A\",1,\"B\",2,\"C\",3,\"D\",4)");
-    RVHandle now = compile(u"data(\"X\",1,\"Y\",2)"), loaded = compile(u"");
+    RVHandle old = compile(uR"(data("A",1,"B",2,"C",3,"D",4))");
+    RVHandle now = compile(uR"(data("X",1,"Y",2))"), loaded = compile(u"");
     EXPECT_EQ(rvSetItemString(old, 1, 1, u"Z"), 0);
     EXPECT_EQ(rvDeleteRow(old, 2), 1);
     EXPECT_EQ(rvSetFilter(old, u"amt < 4"), 0);
@@ -137,13 +139,16 @@ TEST_F(Snapshots, ContainOnlyTheRowsThatWereSavedLast) {
 }
 
 TEST_F(Snapshots, ContainNestedReports) {
-    std::ofstream(folder / "inner.rv") << "release 9; rowvane(units=1) header(height=33) "
-                                          "table(column=(type=long name=a dbname=\"a\")) data(7)";
-    const char16_t* definition =
-        u"release 9; rowvane(units=1) detail(height=20) table(column=(type=long name=a dbname=\"a\")) "
-        u"data(1) "
-        u"report(band=detail name=r dataobject=\"inner\" x=\"0\" y=\"0\" width=\"9\" height=\"9\") "
-        u"ole(band=header name=o x=\"0\" y=\"0\" width=\"9\" height=\"9\")";
+    std::ofstream(folder / "inner.rv") << R"(
+        release 9; rowvane(units=1) header(height=33)
+        table(column=(type=long name=a dbname="a"))
+        data(7))";
+    const char16_t* definition = uR"(
+        release 9; rowvane(units=1) detail(height=20)
+        table(column=(type=long name=a dbname="a"))
+        data(1)
+        report(band=detail name=r dataobject="inner" x="0" y="0" width="9" height="9")
+        ole(band=header name=o x="0" y="0" width="9" height="9"))";
     RVHandle control = rvCompile(definition, nullptr, nullptr, nullptr);
     const std::u16string library = folder.u16string();
     const char16_t* libraries = library.c_str();
@@ -169,10 +174,12 @@ TEST_F(Snapshots, ContainNestedReports) {
 
 TEST_F(Snapshots, ContainNoDocumentsOfPreviousReports) {
     const auto compiled = [] {
-        return rvCompile(
-            u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\")) data(7) "
-            u"ole(name=doc band=detail x=\"1\" y=\"1\" height=\"9\" width=\"9\" binaryindex=1)",
-            nullptr, nullptr, nullptr);
+        return rvCompile(uR"(
+            release 10.5; rowvane(units=1)
+            table(column=(type=long name=id dbname="id"))
+            data(7)
+            ole(name=doc band=detail x="1" y="1" height="9" width="9" binaryindex=1))",
+                         nullptr, nullptr, nullptr);
     };
     RVHandle with = compiled(), without = compiled();
     EXPECT_EQ(rvSetDocument(with, u"doc", 1, "old", 3), 0);
@@ -190,9 +197,10 @@ TEST_F(Snapshots, ContainNoDocumentsOfPreviousReports) {
 
 // Rows are sorted and filtered when they are loaded with a definition, but not when a control gets a window.
 TEST_F(Snapshots, KeepTheOrderOfTheRowsWhenAWindowOpens) {
-    const char16_t* definition =
-        u"release 9; rowvane(units=1) detail(height=20) table(column=(type=long name=a dbname=\"a\") "
-        u"sort=\"a A\" filter=\"a < 5\") data(3,1,7,2)";
+    const char16_t* definition = uR"(
+        release 9; rowvane(units=1) detail(height=20)
+        table(column=(type=long name=a dbname="a") sort="a A" filter="a < 5")
+        data(3,1,7,2))";
     RVHandle control = rvCompile(definition, nullptr, nullptr, nullptr), copy = nullptr;
     constexpr double largest = 9;
     EXPECT_EQ(rvSetItemDouble(control, 1, 1, &largest), 0);

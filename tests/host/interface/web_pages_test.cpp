@@ -6,6 +6,7 @@
 
 #include "rowvane/engine_functions.h"
 #include "rowvane/rowvane.h"
+#include "tests/support/with_values.h"
 
 // Web pages as host programs use them.
 
@@ -19,15 +20,16 @@ class WebPages : public testing::Test {
     void TearDown() override { rvFree(control); }
 
     void open(const std::u16string& objects) {
-        control =
-            rvCompile((u"release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) summary(height=90) "
-                       u"table(column=(type=long key=yes name=id dbname=\"id\") "
-                       u"column=(type=char(9) name=name dbname=\"name\")) data(1,\"Ann\",2,\"Bob\") "
-                       u"column(band=detail id=2 x=\"0\" y=\"0\" width=\"90\" height=\"18\" tabsequence=10) "
-                       u"htmlgen(objectname=\"p\" htmlversion=\"4.0\") " +
-                       objects)
-                          .c_str(),
-                      nullptr, nullptr, nullptr);
+        control = rvCompile(withValues({objects}, uR"(
+            release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) summary(height=90)
+            table(column=(type=long key=yes name=id dbname="id")
+                column=(type=char(9) name=name dbname="name"))
+            data(1,"Ann",2,"Bob")
+            column(band=detail id=2 x="0" y="0" width="90" height="18" tabsequence=10)
+            htmlgen(objectname="p" htmlversion="4.0")
+            {})")
+                                .c_str(),
+                            nullptr, nullptr, nullptr);
         ASSERT_TRUE(control);
     }
     std::string page(const char16_t* property = u"rowvane.data.html") const {
@@ -58,8 +60,7 @@ int32_t keepPicture(RVHandle control, const void* picture, size_t size, const ch
 
 TEST_F(WebPages, GetTheAddressesOfGraphsFromTheProgram) {
     const std::u16string look =
-        u" x=\"0\" y=\"0\" height=\"80\" width=\"160\" graphtype=\"7\" category=\"name\" values=\"id\" "
-        u"range=0) ";
+        uR"( x="0" y="0" height="80" width="160" graphtype="7" category="name" values="id" range=0) )";
     open(u"graph(band=summary name=outside" + look);
     EXPECT_EQ(CreateExternalFunctions()->SetGraphImageCallback(control, keepPicture), 1);
     EXPECT_EQ(rvModify(control, u"rowvane.htmlgen.rendergraph=yes"), nullptr);
@@ -84,6 +85,6 @@ TEST_F(WebPages, MarkTheCurrentRow) {
         EXPECT_THAT(page(kind), HasSubstr("rowIndicator:{x:0,y:0,isRectangle:true}"));
     }
     EXPECT_EQ(rvSetRowFocusIndicator(control, u"here.png", -8, 3), RV_DONE);
-    EXPECT_THAT(page(), HasSubstr("<img src=\"here.png\" alt=\"Focus\" id=\"p_rowfocusindicator\""));
+    EXPECT_THAT(page(), HasSubstr(R"(<img src="here.png" alt="Focus" id="p_rowfocusindicator")"));
     EXPECT_THAT(page(), HasSubstr("rowIndicator:{x:-8,y:3}"));
 }

@@ -15,7 +15,7 @@ TEST(GraphicSelect, IsConvertedToSql) {
     } cases[] = {
         {u"QFSELECT(TABLE(NAME=\"orders\") COLUMN(NAME=\"orders.id\") COLUMN(NAME=\"order\") "
          u"COMPUTE(NAME=\"sum(price * ~\"number~\")\")) ARG(NAME = \"from\" TYPE = number)",
-         u"SELECT orders.id, \"order\", sum(price * \"number\") FROM orders"},
+         uR"(SELECT orders.id, "order", sum(price * "number") FROM orders)"},
         {u"qfselect( distinct table(name='a') table(name='b') column(name='x') join(left='a.i' op='=' "
          u"right='b.i') "
          u"join(left='a.j' op='<>' right='b.j') where(exp1='x' op='>' exp2=':low'))",
@@ -29,7 +29,7 @@ TEST(GraphicSelect, IsConvertedToSql) {
          u"HAVING count(*) > \x01"},
         {u"QFSELECT(TABLE(NAME=\"t\")COLUMN(NAME=\"~\"my t~\".~\"first name~\"\")COLUMN(NAME=\"b\"))"
          u" ORDER(NAME = \"my t.first name\" ASC =  yes)  ORDER(NAME = \"2\" ASC =  no) ",
-         u"SELECT \"my t\".\"first name\", b FROM t ORDER BY \"my t\".\"first name\" ASC, 2 DESC"},
+         uR"(SELECT "my t"."first name", b FROM t ORDER BY "my t"."first name" ASC, 2 DESC)"},
         {u"QFSELECT(COLUMN(NAME=\"a\")TABLE(NAME=\"t\")) UNION QFSELECT(COLUMN(NAME=\"b\")TABLE(NAME=\"u\") "
          u"WHERE(EXP1=\"b\" OP=\"in\" NEST=(QFSELECT(COLUMN(NAME=\"c\")TABLE(NAME=\"v\"))))) "
          u"ORDER(NAME=\"a\" ASC=yes)",

@@ -172,16 +172,16 @@ TEST(SqlText, QuotesOnlyNamesThatNeedIt) {
         {u"first name", u"\"first name\""},
         {u"1st", u"\"1st\""},
         {u"\u00E9t\u00E9$2", u""},
-        {u"a\" or \"b", u"\"a\"\" or \"\"b\""},
-        {u"\"a\"; drop table t", u"\"\"\"a\"\"; drop table t\""},
-        {u"\"a\"\"", u"\"\"\"a\"\"\"\"\""},
-        {u"`a\"b`.c", u"\"a\"\"b\".c"},
+        {u"a\" or \"b", uR"("a"" or ""b")"},
+        {u"\"a\"; drop table t", uR"("""a""; drop table t")"},
+        {u"\"a\"\"", uR"("""a""""")"},
+        {u"`a\"b`.c", uR"("a""b".c)"},
         {u"", u""},
     };
     for (const Case& test : cases) EXPECT_EQ(toUtf8(shrSqlQuoteIdentifier(test.name)), toUtf8(test.quoted));
     EXPECT_EQ(shrSqlQuoteIdentifier(u"order", u'`'), u"`order`");
     EXPECT_EQ(shrSqlQuoteString(u"it's"), u"it''s");
-    EXPECT_EQ(shrSqlLastPart(u"main.\"a\"\".b\""), u"\"a\"\".b\"");
+    EXPECT_EQ(shrSqlLastPart(uR"(main."a"".b")"), uR"("a"".b")");
     EXPECT_EQ(shrSqlLastPart(u"main.first name"), u"first name");
 }
 
@@ -202,7 +202,7 @@ TEST(SqlText, ReadsStoredNamesAsTheyWereWritten) {
 }
 
 TEST(SqlText, SplitsColumnNames) {
-    SqlColumnName name = shrSqlSplitColumnName(u"main.\"my \"\"t\"\"\".id");
+    SqlColumnName name = shrSqlSplitColumnName(uR"(main."my ""t""".id)");
     EXPECT_TRUE(name.plain);
     EXPECT_EQ(name.owner, u"main");
     EXPECT_EQ(name.table, u"my \"t\"");
