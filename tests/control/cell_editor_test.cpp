@@ -66,11 +66,11 @@ TEST_F(EditedCells, ShowTheirTextAtTheSamePositionWhileTheyAreEdited) {
 }
 
 TEST_F(EditedCells, MayBeEditedDifferentlyFromRowToRow) {
-    open(
-        cell(1, 0, u"name=odd visible=\"0~tif(getrow()=2,0,1)\"") +
-        cell(
-            1, 0,
-            uR"=(name=even visible="0~tif(getrow()=2,1,0)" checkbox.text="" checkbox.on="y" checkbox.off="x")="));
+    open(uR"=(
+        column(id=1 name=odd band=detail x="0" y="0" width="50" height="18" tabsequence=10
+            visible="0~tif(getrow()=2,0,1)")
+        column(id=1 name=even band=detail x="0" y="0" width="50" height="18" tabsequence=10
+            visible="0~tif(getrow()=2,1,0)" checkbox.text="" checkbox.on="y" checkbox.off="x"))=");
     click(window, {10, 25});
     EXPECT_TRUE(rvInstanceGetCtrl(*instance)->editor().isOpen());
     typeKey(VK_DOWN);

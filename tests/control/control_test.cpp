@@ -62,7 +62,7 @@ const std::uint32_t red = pixelOf(255), white = pixelOf(0xFFFFFF);
 }  // namespace
 
 TEST(Control, ShowsChangesOfItsRows) {
-    ControlWindow control(report(redRows, {0, 1}));
+    ControlWindow control(report({0, 1}, redRows));
     Image before = control.image();
     EXPECT_EQ(before.at(5, 5), red);
     EXPECT_EQ(before.at(5, 25), white);
@@ -80,11 +80,10 @@ TEST(Control, ShowsChangesOfItsRows) {
 }
 
 TEST(Control, MovesRowsWhenOthersGrow) {
-    ControlWindow control(report(uR"(
+    ControlWindow control(report({1, 2, 1, 3, 1}, uR"(
         rowvane(units=1) header(height=0) detail(height=10 height.autosize=yes) footer(height=0)
         rectangle(band=detail x="0" y="0" width="10" height="0~t10 * a" brush.hatch="6" brush.color="255"
-            pen.style="5" pen.width="1" pen.color="0"))",
-                                 {1, 2, 1, 3, 1}));
+            pen.style="5" pen.width="1" pen.color="0"))"));
     const ReportView& view = rvInstanceGetCtrl(control.instance)->view();
     const std::int64_t before = view.layout.line(4)->top;
     RVTableBlock& table = *control.instance.table;
@@ -102,10 +101,9 @@ TEST(Control, MovesRowsWhenOthersGrow) {
 }
 
 TEST(Control, GrowsARowWhenAnotherFormatNeedsMoreLines) {
-    ControlWindow control(report(uR"(
+    ControlWindow control(report({1, 2}, uR"(
         rowvane(units=1) header(height=0) detail(height=20 height.autosize=yes) footer(height=0)
-        compute(band=detail name=c x="0" y="0" width="40" height="18" height.autosize=yes expression="a"))",
-                                 {1, 2}));
+        compute(band=detail name=c x="0" y="0" width="40" height="18" height.autosize=yes expression="a"))"));
     RVRowvaneCtrl& shown = *rvInstanceGetCtrl(control.instance);
     EXPECT_EQ(shown.view().layout.line(1)->top, 20);
     EXPECT_EQ(modifyProperties(control.instance, u"c.format='0 \"and and and and\"'"), u"");
@@ -113,11 +111,10 @@ TEST(Control, GrowsARowWhenAnotherFormatNeedsMoreLines) {
 }
 
 TEST(Control, UpdatesTheGroupsWhenARowChanges) {
-    ControlWindow control(report(uR"=(
+    ControlWindow control(report({1, 1, 2}, uR"=(
         rowvane(units=1) detail(height=10)
         group(level=1 by=("a"))
-        compute(name=s band=detail x="0" y="0" width="9" height="9" expression="sum(a for group 1)"))=",
-                                 {1, 1, 2}));
+        compute(name=s band=detail x="0" y="0" width="9" height="9" expression="sum(a for group 1)"))="));
     RVInstance& instance = control.instance;
     rvInstanceGetCtrl(instance)->view();
     instance.table->rows().storeValue(*instance.table->row(1), 1, 2.0);
@@ -129,7 +126,7 @@ TEST(Control, UpdatesTheGroupsWhenARowChanges) {
 }
 
 TEST(Control, LaysOutAgainAfterChangesOfItsDefinitionAndSize) {
-    ControlWindow control(report(redRows, 50));
+    ControlWindow control(report(50, redRows));
     ReportView& view = rvInstanceGetCtrl(control.instance)->view();
     view.scrollY = 200;
     rvVisibleRowsCompute(view);
@@ -144,10 +141,8 @@ TEST(Control, LaysOutAgainAfterChangesOfItsDefinitionAndSize) {
 }
 
 TEST(Control, MovesTheCurrentCell) {
-    ControlWindow control(
-        report(std::u16string(redRows) +
-                   uR"( column(band=detail id=1 name=a x="20" y="0" width="40" height="20" tabsequence=10))",
-               3));
+    ControlWindow control(report(3, withValues({redRows}, uR"({}
+        column(band=detail id=1 name=a x="20" y="0" width="40" height="20" tabsequence=10))")));
     std::vector<std::intptr_t> told;
     control.instance.owner.listener = [&](RVInstance& teller, RVNotifyCode code) {
         if (code == RVNotifyCode::ItemFocusChanged) told = {teller.owner.words()[0], teller.owner.words()[2]};
@@ -165,7 +160,7 @@ TEST(Control, MovesTheCurrentCell) {
 
 TEST(Control, SelectsTheCurrentRowOfAList) {
     constexpr std::uint32_t list = 4;
-    ControlWindow control(report(redRows, 3), list);
+    ControlWindow control(report(3, redRows), list);
     RVInstance& instance = control.instance;
     rvSetEditCell(instance, 1);
     rvSetEditCell(instance, 2);
@@ -175,11 +170,10 @@ TEST(Control, SelectsTheCurrentRowOfAList) {
 
 TEST(Control, PlaysAnimatedPictures) {
     systemClock().set({});
-    ControlWindow control(
-        report(withValues({fromUtf8(sourceFolder() + "/tests/platform/draw/pictures/moving.gif")}, uR"(
-            rowvane(units=1) header(height=0) detail(height=20) footer(height=0)
-            bitmap(band=detail name=p filename="{}" x="0" y="0" width="40" height="20"))"),
-               1));
+    const std::u16string picture = fromUtf8(sourceFolder() + "/tests/platform/draw/pictures/moving.gif");
+    ControlWindow control(report(1, withValues({picture}, uR"(
+        rowvane(units=1) header(height=0) detail(height=20) footer(height=0)
+        bitmap(band=detail name=p filename="{}" x="0" y="0" width="40" height="20"))")));
     const std::uint32_t blue = pixelOf(0xFF0000);
     auto rightHalf = [&] { return control.image().at(30, 10); };
     EXPECT_EQ(rightHalf(), red);
@@ -204,7 +198,7 @@ TEST(Control, NotifiesItsParentWindow) {
              return defaultWindowProcedure(window, message, wParam, lParam);
          }});
     WindowHandle parent = createWindow({.className = u"owner of a control", .width = 200, .height = 200});
-    auto instance = report(redRows, 1).release();  // the window owns it
+    auto instance = report(1, redRows).release();  // the window owns it
     WindowHandle window = createWindow({.className = controlWindowClass(),
                                         .style = WS_CHILD | WS_VISIBLE,
                                         .width = 100,
@@ -223,7 +217,7 @@ TEST(Control, NotifiesItsParentWindow) {
 }
 
 TEST(Control, CanBeDestroyedWhileItProcessesAMessage) {
-    auto instance = report(redRows, 1);
+    auto instance = report(1, redRows);
     std::uint32_t id = instance->id;
     instance->owner.listener = [](RVInstance& control, RVNotifyCode code) {
         if (code == RVNotifyCode::HitTest) destroyWindow(static_cast<WindowHandle>(control.window));

@@ -16,8 +16,8 @@ class Dragging : public EditedCells {
  protected:
     // Returns a cell that can't be edited, because the tab key doesn't reach it.
     static std::u16string still(int column, int place, std::u16string_view more = u"") {
-        return withValues({fromUtf8(std::to_string(column)), fromUtf8(std::to_string(place * 50)), more},
-                          uR"(column(id={} band=detail x="{}" y="0" width="50" height="18" {}) )");
+        return withValues({numberText(column), numberText(place * 50), more}, uR"(
+            column(id={} band=detail x="{}" y="0" width="50" height="18" {}))");
     }
     std::string told(std::u16string_view request) { return toUtf8(describeProperties(*instance, request)); }
     // Runs `work` while a key is held down.
@@ -45,9 +45,9 @@ TEST_F(Dragging, SelectsCellsThatCannotBeEdited) {
 }
 
 TEST_F(Dragging, MovesAndResizesTheColumnsOfAGrid) {
-    open(still(1, 0, u"name=a") + still(2, 1, u"name=n") +
-             uR"(text(band=header name=t text="A" x="0" y="0" width="50" height="18") )",
-         u"processing=1");
+    const std::u16string objects = still(1, 0, u"name=a") + still(2, 1, u"name=n") + uR"(
+        text(band=header name=t text="A" x="0" y="0" width="50" height="18"))";
+    open(objects, u"processing=1");
     listen();
     click(window, {70, 10});
     EXPECT_EQ(told(u"rowvane.selected"), "1/5/n");
@@ -109,7 +109,7 @@ TEST_F(Dragging, MovesALineOrOneOfItsEnds) {
 }
 
 TEST_F(Dragging, ChangesNothingWhenItIsInterrupted) {
-    open(uR"(text(band=header name=t text="A" x="0" y="0" width="50" height="18" moveable=1) )");
+    open(uR"(text(band=header name=t text="A" x="0" y="0" width="50" height="18" moveable=1))");
     const std::function<void()> losses[] = {
         [&] { sendMessage(window, WM_CANCELMODE); },
         [&] { setCapture({}); },

@@ -9,6 +9,7 @@
 #include "control/window_procedure.h"
 #include "core/definition/compile.h"
 #include "core/definition/describe.h"
+#include "core/definition/describe_write.h"
 #include "core/definition/modify.h"
 #include "core/notify.h"
 #include "core/rows/table_block.h"
@@ -29,14 +30,14 @@ class EditedCells : public testing::Test {
               std::uint32_t style = 0, std::u16string_view groups = u"") {
         std::u16string data;
         for (int row = 0; row < rows; ++row) data += std::u16string(row ? u"," : u"") + u"\"x\",1";
-        show(withValues({rowvane, groups, data, objects}, uR"(
+        const std::u16string definition = withValues({rowvane, groups, data, objects}, uR"(
             release 10.5; rowvane(units=1 {}) header(height=20) detail(height=20) footer(height=0)
             table(column=(type=char(10) name=a dbname="a" values="A~tB/B~tC")
                 column=(type=number name=n dbname="n"))
             {}
             data({})
-            {})"),
-             style);
+            {})");
+        show(definition, style);
     }
     void show(std::u16string_view definition, std::uint32_t style = 0) {
         std::u16string error;
@@ -64,9 +65,10 @@ class EditedCells : public testing::Test {
     }
 
     static std::u16string cell(int column, int place, std::u16string_view more = u"edit.autoselect=yes") {
-        return u"column(id=" + fromUtf8(std::to_string(column)) + u" band=detail x=\"" +
-               fromUtf8(std::to_string(place * 50)) + uR"(" y="0" width="50" height="18" tabsequence=)" +
-               fromUtf8(std::to_string(place * 10 + 10)) + u' ' + std::u16string(more) + u") ";
+        const std::u16string id = numberText(column), x = numberText(place * 50),
+                             order = numberText(place * 10 + 10);
+        return withValues({id, x, order, more}, uR"(
+            column(id={} band=detail x="{}" y="0" width="50" height="18" tabsequence={} {}))");
     }
     // Returns the position of the editor in the window.
     Point editor() const {

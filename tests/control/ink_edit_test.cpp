@@ -5,7 +5,6 @@
 
 #include "control/control.h"
 #include "control/window_procedure.h"
-#include "core/definition/compile.h"
 #include "core/definition/describe.h"
 #include "core/instance_registry.h"
 #include "core/library_call.h"
@@ -13,10 +12,10 @@
 #include "data/editing/edited_text.h"
 #include "data/editing/row_edit.h"
 #include "data/exchange/sharing.h"
-#include "platform/text/text.h"
 #include "platform/window/input.h"
 #include "platform/window/message_queue.h"
 #include "platform/window/window_messages.h"
+#include "tests/support/compile_report.h"
 #include "tests/support/user_actions.h"
 
 using namespace rowvane;
@@ -69,15 +68,12 @@ class Handwriting : public testing::Test {
         click(window, {10, 10});
     }
     static std::pair<RVInstance*, WindowHandle> open(int left = 0) {
-        std::u16string error;
-        auto compiled = compileDefinition(uR"(
+        auto compiled = compileReport(uR"(
             release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=0)
             table(column=(type=char(10) name=a dbname="a"))
             data("x","y","z")
             column(id=1 name=a band=detail x="0" y="0" width="80" height="18" tabsequence=10 inkedit.limit=5
-                inkedit.factoid="DATE+TIME"))",
-                                          &error);
-        EXPECT_NE(compiled, nullptr) << toUtf8(error);
+                inkedit.factoid="DATE+TIME"))");
         const WindowHandle window =
             createWindow({.className = controlWindowClass(),
                           .style = WS_VISIBLE,

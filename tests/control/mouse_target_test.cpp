@@ -2,14 +2,13 @@
 
 #include "layout/control_setup.h"
 #include "tests/layout/report.h"
-#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
 namespace {
 
 struct Shown {
-    explicit Shown(std::u16string_view statements) : instance(report(statements, 3)), view(*instance) {
+    explicit Shown(std::u16string_view statements) : instance(report(3, statements)), view(*instance) {
         setUpDataStore(*instance);
         view.size = {200, 200};
         view.layOut(FontSource::MeasuringOnly);
@@ -27,17 +26,15 @@ std::pair<int, RVSizeHandle> sees(int cursor, RVSizeHandle handle) {
     return {cursor, handle};
 }
 
-const std::u16string look = uR"(
-    width="60" height="60" brush.hatch="6" brush.color="0" pen.style="0" pen.width="1" pen.color="0"
-    background.mode="1" background.color="0"))";
-
 }  // namespace
 
 TEST(MouseTarget, FindsTheEdgesOfObjects) {
-    const Shown shown(withValues({look}, uR"(
+    const Shown shown(uR"(
         rowvane(units=1 row.resize=1 pointer="cross!") header(height=0) footer(height=0)
         detail(height=100 pointer="help!")
-        rectangle(name=r band=detail x="20" y="20" resizeable=1 moveable=1{})"));
+        rectangle(name=r band=detail x="20" y="20" width="60" height="60" resizeable=1 moveable=1
+            brush.hatch="6" brush.color="0" pen.style="0" pen.width="1" pen.color="0" background.mode="1"
+            background.color="0"))");
     // The rectangle covers 20 to 80, one pixel below the page header. The 4 pixels around it also belong to
     // its edges.
     using Handle = RVSizeHandle;

@@ -33,10 +33,10 @@ class PagePreviewTest : public testing::Test {
     ~PagePreviewTest() override { destroyWindow(window_); }
 
     // Opens a report in a window that shows a whole sheet.
-    RVInstance& open(std::u16string_view statements, int rows) {
+    RVInstance& open(int rows, std::u16string_view statements) {
         std::vector<double> values;
         for (int i = 0; i < rows; ++i) values.push_back(i + 1);
-        auto instance = report(statements, values);
+        auto instance = report(values, statements);
         arrangeRows(*instance);
         id_ = instance->id;
         window_ = createWindow({.className = controlWindowClass(),
@@ -68,7 +68,7 @@ constexpr std::u16string_view tenToAPage = uR"=(
 }  // namespace
 
 TEST_F(PagePreviewTest, ShowsASheetWithRulersAroundIt) {
-    RVInstance& control = open(u"rowvane(units=1) header(height=0) detail(height=20) footer(height=0)", 3);
+    RVInstance& control = open(3, u"rowvane(units=1) header(height=0) detail(height=20) footer(height=0)");
     modify(control, u"rowvane.print.preview.rulers=yes rowvane.print.preview.outline=no");
     const std::uint32_t black = pixelOf(0), white = pixelOf(0xFFFFFF),
                         beside = pixelOf(GetSysColor(COLOR_BTNFACE));
@@ -87,7 +87,7 @@ TEST_F(PagePreviewTest, ShowsASheetWithRulersAroundIt) {
 }
 
 TEST_F(PagePreviewTest, HasTheSamePagesAsThePrintout) {
-    RVInstance& control = open(tenToAPage, 45);
+    RVInstance& control = open(45, tenToAPage);
     RVRowvaneCtrl& view = *rvInstanceGetCtrl(control);
     ASSERT_EQ(view.preview()->sheets(), 5);
     EXPECT_EQ(rvPrintPageCount(control), 5);
@@ -117,7 +117,7 @@ TEST_F(PagePreviewTest, HasTheSamePagesAsThePrintout) {
 }
 
 TEST_F(PagePreviewTest, TurnsOnePageForEachNotchOfTheWheel) {
-    RVInstance& control = open(tenToAPage, 40);
+    RVInstance& control = open(40, tenToAPage);
     dispatchMessages();
     moveMouse({500, 500});
     const PagePreview& preview = *rvInstanceGetCtrl(control)->preview();
@@ -130,7 +130,7 @@ TEST_F(PagePreviewTest, TurnsOnePageForEachNotchOfTheWheel) {
 }
 
 TEST_F(PagePreviewTest, MeasuresScrollPositionsOnPaper) {
-    RVInstance& control = open(tenToAPage, 45);
+    RVInstance& control = open(45, tenToAPage);
     for (std::u16string_view zoom : {u"100", u"50"}) {
         modify(control, u"rowvane.print.preview.zoom=" + std::u16string(zoom));
         scroll(control, ScrollAction::ToRow, 25);
@@ -146,7 +146,7 @@ TEST_F(PagePreviewTest, MeasuresScrollPositionsOnPaper) {
 
 TEST_F(PagePreviewTest, MarginsAreDraggedInTheRulers) {
     RVInstance& control =
-        open(u"rowvane(units=1 print.margin.left=96) header(height=0) detail(height=20)", 3);
+        open(3, u"rowvane(units=1 print.margin.left=96) header(height=0) detail(height=20)");
     modify(control, u"rowvane.print.preview.rulers=yes rowvane.print.preview.zoom=50");
     dispatchMessages();
     const Point margin{18 + 48, 5};
@@ -169,7 +169,7 @@ TEST_F(PagePreviewTest, ThePrintDialogOffersTheVisiblePage) {
         bool canChoose = false;
     } user;
     UserInterfaceScope here(user);
-    RVInstance& control = open(tenToAPage, 45);
+    RVInstance& control = open(45, tenToAPage);
     scroll(control, ScrollAction::ToRow, 25);
     EXPECT_TRUE(rvPrintDialog(control));
     EXPECT_TRUE(user.canChoose);
@@ -181,7 +181,7 @@ TEST_F(PagePreviewTest, ThePrintDialogOffersTheVisiblePage) {
 }
 
 TEST_F(PagePreviewTest, IsAlwaysShownForReportsWithNestedReports) {
-    RVInstance& control = open(tenToAPage, 3);
+    RVInstance& control = open(3, tenToAPage);
     modify(control, u"rowvane.print.preview=no");
     EXPECT_EQ(describeProperties(control, u"rowvane.print.preview"), u"no");
     modify(control, uR"(create report(band=detail name=inside x="0" y="30" width="90" height="20"))");
@@ -197,7 +197,7 @@ TEST_F(PagePreviewTest, IsReplacedByTheRowsAfterPrinting) {
         int currentPage = 0;
     } user;
     UserInterfaceScope here(user);
-    RVInstance& control = open(tenToAPage, 45);
+    RVInstance& control = open(45, tenToAPage);
     scroll(control, ScrollAction::ToRow, 25);
     const Image preview = image();
     const auto folder = std::filesystem::temp_directory_path() / ("preview-" + std::to_string(getpid()));

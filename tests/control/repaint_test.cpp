@@ -30,29 +30,29 @@ class AnyReport {
 
     std::string definition() {
         const bool grows = happens(2), hasGroups = happens(3);
-        std::string text = withValues({maybe(" color=" + color()), std::to_string(20 + 10 * below(3)),
-                                       grows ? " height.autosize=yes" : "", maybe(" color=" + color())},
-                                      R"(
-                                           release 10.5; rowvane(units=1) header(height=20{})
-                                           detail(height={}{}{}) summary(height=20) footer(height=18)
-                                           table(column=(type=number name=n dbname="n")
-                                               column=(type=char(99) name=t dbname="t"))
-                                           data(1,"a")");
-        for (int row = below(20); row > 0; --row) text += "," + number() + ",\"" + words() + "\"";
-        text += ") ";
-        if (hasGroups) text += "group(level=1 header.height=15 trailer.height=15 by=(\"n\")) ";
+        const std::string autosize = grows ? "height.autosize=yes" : "";
+        const std::string headerColor = maybe("color", color()), height = std::to_string(20 + 10 * below(3)),
+                          detailColor = maybe("color", color());
+        std::string rows = R"(1,"a")";
+        for (int row = below(20); row > 0; --row) rows += withValues({number(), words()}, R"(,{},"{}")");
+        std::string text = withValues({headerColor, height, autosize, detailColor, rows}, R"(
+            release 10.5; rowvane(units=1) header(height=20 {}) detail(height={} {} {}) summary(height=20)
+            footer(height=18)
+            table(column=(type=number name=n dbname="n") column=(type=char(99) name=t dbname="t"))
+            data({}))");
+        if (hasGroups) text += R"(group(level=1 header.height=15 trailer.height=15 by=("n")))";
         int x = 0, y = 0;
         for (int object = 0; object < 3; ++object) {
-            text += happens(2) ? "column(id=" + std::to_string(1 + below(2)) + " tabsequence=10 "
-                               : "compute(expression=\"" + expression() + "\" ";
-            text += "name=o" + std::to_string(object) + " band=detail" + place(x, y) + look() +
+            text += happens(2) ? withValues({std::to_string(1 + below(2))}, "column(id={} tabsequence=10")
+                               : withValues({expression()}, R"(compute(expression="{}")");
+            text += " name=o" + std::to_string(object) + " band=detail" + place(x, y) + look() +
                     (grows ? maybe(" height.autosize=yes") : "") + (y > 0 ? maybe(" slideup=allabove") : "") +
-                    (x > 0 ? maybe(" slideleft=yes") : "") + ") ";
+                    (x > 0 ? maybe(" slideleft=yes") : "") + ")";
             happens(3) ? (x = 0, y += 20) : x += 62;
         }
         for (const char* band : {"header", "summary", "footer"})
-            text += "compute(band=" + std::string(band) + " expression=\"" + expression() + "\"" +
-                    place(0, 0) + look() + ") ";
+            text += withValues({band, expression(), place(0, 0), look()},
+                               R"(compute(band={} expression="{}"{}{}))");
         return text;
     }
 
@@ -100,6 +100,9 @@ class AnyReport {
  private:
     int below(int end) { return static_cast<int>(random_() % static_cast<unsigned>(end)); }
     std::string maybe(const std::string& text) { return happens(4) ? text : std::string(); }
+    std::string maybe(std::string_view attribute, std::string_view value) {
+        return maybe(withValues({attribute, value}, R"( {}="{}")"));
+    }
     std::string oneOf(std::initializer_list<const char*> all) {
         return all.begin()[below(static_cast<int>(all.size()))];
     }
@@ -110,20 +113,19 @@ class AnyReport {
                       "sum(n for group 1)", "cumulativesum(n for all)", "if(isselected(), 1, 2)"});
     }
     std::string color() {
-        return oneOf({"\"255\"", "\"0~tif(n > 3, 255, 0)\"", "\"0~tif(getrow() = currentrow(), 255, 0)\"",
-                      "\"0~tif(isselected(), 255, 0)\"", "\"0~tif(n > avg(n for all), 255, 0)\""});
+        return oneOf({"255", "0~tif(n > 3, 255, 0)", "0~tif(getrow() = currentrow(), 255, 0)",
+                      "0~tif(isselected(), 255, 0)", "0~tif(n > avg(n for all), 255, 0)"});
     }
     std::string place(int x, int y) {
-        return " x=\"" + std::to_string(x) + maybe("~tn * 3") + "\" y=\"" + std::to_string(y) +
-               R"(" width="60" height="16")";
+        return withValues({std::to_string(x), maybe("~tn * 3"), std::to_string(y)},
+                          R"( x="{}{}" y="{}" width="60" height="16")");
     }
     std::string look() {
-        return maybe(" color=" + color()) +
-               maybe(" visible=" +
-                     oneOf({"\"1~tif(n > 3, 1, 0)\"", "\"1~tif(getrow() = currentrow(), 1, 0)\""})) +
-               maybe(" background.mode=\"0\" background.color=" + color()) +
-               maybe(" font.height=\"-8~tif(n > 5, -14, -8)\"") +
-               maybe(" border=\"" + oneOf({"1", "2", "5", "0~tif(n > 3, 2, 0)"}) + "\"");
+        return maybe("color", color()) +
+               maybe("visible", oneOf({"1~tif(n > 3, 1, 0)", "1~tif(getrow() = currentrow(), 1, 0)"})) +
+               maybe("background.mode=\"0\" background.color", color()) +
+               maybe("font.height", "-8~tif(n > 5, -14, -8)") +
+               maybe("border", oneOf({"1", "2", "5", "0~tif(n > 3, 2, 0)"}));
     }
 
     std::mt19937 random_;

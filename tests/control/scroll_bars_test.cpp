@@ -313,12 +313,12 @@ TEST_F(ScrollBars, LeaveNoEmptySpaceInALargerWindow) {
 TEST_F(ScrollBars, ReachTheEndOfALongRichText) {
     std::u16string text;
     for (int line = 0; line < 40; ++line) text += u"Dear\\par ";
-    show(withValues({text}, uR"(
+    const std::u16string letter = withValues({text}, uR"(
         release 10.5; rowvane(units=1 processing=7)
         table(column=(type=number name=n dbname="n"))
         data(1, 2, 3)
-        detail(text="{\rtf1 {}}"))"),
-         WS_VSCROLL);
+        detail(text="{\rtf1 {}}"))");
+    show(letter, WS_VSCROLL);
     sendMessage(window, WM_VSCROLL, SB_BOTTOM);
     const ReportView& view = rvInstanceGetCtrl(*instance)->view();
     EXPECT_GT(view.scrollY, 0);

@@ -21,13 +21,12 @@ namespace {
 
 // Creates rows that are grouped by their tens, and within them by their value.
 std::unique_ptr<RVInstance> tree(std::u16string_view settings, const std::vector<double>& values) {
-    auto instance = report(withValues({settings}, uR"=(
+    auto instance = report(values, withValues({settings}, uR"=(
         rowvane(units=1 processing=8) header(height=0) detail(height=10) footer(height=0)
         group(level=1 by=("int(a / 10)") header.height=10 trailer.height=0)
         group(level=2 by=("a") header.height=10 trailer.height=0)
-        tree(type=1 indent=10 {}))="),
-                           values);
-    if (instance) setUpDataStore(*instance);
+        tree(type=1 indent=10 {}))="));
+    setUpDataStore(*instance);
     return instance;
 }
 
@@ -67,7 +66,7 @@ TEST(TreeChanges, ExpandAndCollapse) {
 
     EXPECT_EQ(expandTreeNodes(*instance, Expand::No, TreeNodes::One, 0, 2), RV_ERR_HANDLE);
     EXPECT_EQ(expandTreeNodes(*instance, Expand::No, TreeNodes::One, 5, 0), RV_ERR_HANDLE);
-    EXPECT_EQ(expandTreeNodes(*report(u"", 1), Expand::No, TreeNodes::All), RV_ERR_NO_TREE);
+    EXPECT_EQ(expandTreeNodes(*report(1, u""), Expand::No, TreeNodes::All), RV_ERR_NO_TREE);
 }
 
 TEST(TreeChanges, NodesKeepTheirStateUntilTheRowsAreSorted) {

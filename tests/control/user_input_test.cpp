@@ -5,7 +5,6 @@
 #include "control/window_procedure.h"
 #include "core/attributes/value_text.h"
 #include "core/control_styles.h"
-#include "core/definition/compile.h"
 #include "core/definition/describe.h"
 #include "core/definition/describe_write.h"
 #include "core/definition/modify.h"
@@ -25,6 +24,7 @@
 #include "platform/window/window_messages.h"
 #include "platform/window/window_paint.h"
 #include "rowvane/window.h"
+#include "tests/support/compile_report.h"
 #include "tests/support/fake_database.h"
 #include "tests/support/user_actions.h"
 #include "tests/support/with_values.h"
@@ -42,8 +42,7 @@ class MouseAndKeyboard : public testing::Test {
         std::u16string rows;
         for (int i = 0; i < 10; ++i)
             rows += std::u16string(i == 0 ? u"" : u",") + uR"("ab",7,"cd","N","1","1",2003-07-04,1.5)";
-        std::u16string error;
-        auto compiled = compileDefinition(withValues({rows}, uR"(
+        auto compiled = compileReport(withValues({rows}, uR"(
             release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=20)
             table(column=(type=char(10) name=a dbname="a")
                 column=(type=long name=n dbname="n")
@@ -69,9 +68,7 @@ class MouseAndKeyboard : public testing::Test {
                 editmask.mask="dd/mm/yyyy")
             column(id=8 name=m band=detail x="460" y="0" width="80" height="18" tabsequence=80
                 editmask.mask="#,##0.00")
-            button(name=more band=footer x="0" y="0" width="50" height="18" text="&More" action="11"))"),
-                                          &error);
-        ASSERT_NE(compiled, nullptr) << toUtf8(error);
+            button(name=more band=footer x="0" y="0" width="50" height="18" text="&More" action="11"))"));
         instance = compiled.get();
         id = instance->id;
         window = createWindow({.className = controlWindowClass(),

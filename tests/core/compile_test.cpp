@@ -7,6 +7,7 @@
 #include "platform/host_vm.h"
 #include "platform/text/text.h"
 #include "platform/window/user_interface.h"
+#include "tests/support/compile_report.h"
 #include "tests/support/with_values.h"
 
 using namespace rowvane;
@@ -43,21 +44,22 @@ TEST(Compile, ReportsTheLineAndColumnOfTheFirstError) {
 
 TEST(Compile, ReportsTheReasonOfAnError) {
     const std::u16string start = u"release 10.5; rowvane(units=1) ",
-                         table = u"table(column=(type=long name=a dbname=\"a\")) ",
-                         place = uR"(band=detail x="0" y="0" width="9" )";
+                         table = u"table(column=(type=long name=a dbname=\"a\")) ";
     const struct {
         std::u16string definition, reason;
     } cases[] = {
-        {withValues({place}, uR"(text({}height="9" text="t"))"),
+        {uR"(text(band=detail x="0" y="0" width="9" height="9" text="t"))",
          u"The statement table(…) has to stand before 'text'."},
         {table + u"txt()", u"There is no statement 'txt'."},
         {table + u"detail(heigth=9)", u"'heigth' has no place here."},
         {table + u"detail(height=\"9\")", u"'height' doesn't take this value, or not with these quotes."},
-        {table + u"column(id=1 " + place + u")", u"'column' needs 'height'."},
-        {table + u"column(id=3 " + place + u"height=\"9\")", u"The table has no column 3."},
+        {table + uR"(column(id=1 band=detail x="0" y="0" width="9"))", u"'column' needs 'height'."},
+        {table + uR"(column(id=3 band=detail x="0" y="0" width="9" height="9"))",
+         u"The table has no column 3."},
         {table + u"text(x=\"0\")", u"'text' needs 'band'."},
         {table + u"group(by=(\"a\"))", u"'group' needs 'level', from 1."},
-        {table + uR"(tableblob(id=1 table="t" keyclause="a = :a" oleclass="x" height="9" )" + place + u")",
+        {table + uR"(
+            tableblob(id=1 table="t" keyclause="a = :a" oleclass="x" band=detail x="0" y="0" width="9" height="9"))",
          u"'tableblob' needs 'clientname'."},
         {uR"(table(column=(type=long name=a dbname="a") retrieve="SELECT a FROM t WHERE b = :town"))",
          u"':town' needs arguments=((\"town\", string))."},
@@ -75,9 +77,6 @@ TEST(Compile, ReportsTheReasonOfAnError) {
 }
 
 TEST(Compile, RefusesContradictoryDefinitions) {
-    const std::u16string start = u"release 7; rowvane(", table = uR"(
-        )
-        table(column=(type=long name=id dbname="id") column=(type=char(9) name=nm dbname="nm")))";
     const struct {
         std::u16string report, rest;
         bool compiles = false;
@@ -120,19 +119,22 @@ TEST(Compile, RefusesContradictoryDefinitions) {
         {u"", uR"(text(band=header, x="1" y="1" width="9" height="9" text="t"))", true},
     };
     for (const auto& [report, rest, compiles] : cases) {
+        const std::u16string definition = withValues({report, rest}, uR"(
+            release 7; rowvane({})
+            table(column=(type=long name=id dbname="id") column=(type=char(9) name=nm dbname="nm"))
+            {})");
         std::u16string error;
-        const bool compiled = compileDefinition(start + report + table + rest, &error) != nullptr;
+        const bool compiled = compileDefinition(definition, &error) != nullptr;
         EXPECT_EQ(compiled, compiles) << toUtf8(report + u" / " + rest);
         EXPECT_EQ(error.find(u": incorrect syntax.") != error.npos, !compiles);
     }
 }
 
 TEST(Compile, KeepsOnlyTheDateInADateColumn) {
-    auto instance = compileDefinition(uR"(
+    auto instance = compileReport(uR"(
         release 10.5; rowvane(units=1)
         table(column=(type=date name=a dbname="a"))
         data(2004-01-31 10:20:30))");
-    ASSERT_NE(instance, nullptr);
     EXPECT_EQ(describeProperties(*instance, u"rowvane.syntax.data"), u"data(2004-01-31,) ");
 }
 
@@ -148,8 +150,7 @@ TEST(Compile, ShowsErrorsToTheUserUnlessPromptsAreDisabled) {
 }
 
 TEST(Compile, WrittenSyntaxCompilesToTheSame) {
-    auto instance = compileDefinition(smallest);
-    ASSERT_NE(instance, nullptr);
+    auto instance = compileReport(smallest);
     std::u16string written = describeProperties(*instance, u"rowvane.syntax");
     EXPECT_EQ(written,
               u"release 10.5;\r\n"
@@ -158,9 +159,7 @@ TEST(Compile, WrittenSyntaxCompilesToTheSame) {
               u"print.paper.size=0 print.paper.source=0 selected.mouse=no)\r\n"
               u"header(height=0 )\r\nsummary(height=0 )\r\nfooter(height=0 )\r\ndetail(height=0 )\r\n"
               u"table(column=(type=long updatewhereclause=yes name=id dbname=\"id\"  )\r\n)\r\n");
-    auto again = compileDefinition(written);
-    ASSERT_NE(again, nullptr);
-    EXPECT_EQ(describeProperties(*again, u"rowvane.syntax"), written);
+    EXPECT_EQ(describeProperties(*compileReport(written), u"rowvane.syntax"), written);
 }
 
 TEST(Compile, AppliesTheSettingsOfTheHost) {
@@ -175,5 +174,5 @@ TEST(Compile, AppliesTheSettingsOfTheHost) {
     EXPECT_EQ(instance->messageTitle, u"Stock");
     EXPECT_EQ(instance->hostContext, 7u);
     EXPECT_EQ(describeProperties(*instance, u"rowvane.syntax"),
-              describeProperties(*compileDefinition(smallest), u"rowvane.syntax"));
+              describeProperties(*compileReport(smallest), u"rowvane.syntax"));
 }

@@ -3,10 +3,11 @@
 #include <gtest/gtest.h>
 
 #include "core/attributes/value_text.h"
-#include "core/definition/compile.h"
 #include "core/definition/describe.h"
 #include "core/instance.h"
 #include "platform/text/text.h"
+#include "tests/support/compile_report.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
@@ -49,10 +50,10 @@ TEST(TextValue, IsConvertedToTheTypeOfItsColumn) {
 // Older versions saved large numbers with an exponent.
 TEST(TextValue, OfSavedRowsIsReadBack) {
     for (const char16_t* type : {u"long", u"number"}) {
-        auto report =
-            compileDefinition(u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=" +
-                              std::u16string(type) + u" name=id dbname=\"id\")) data(1e+05, 100000, -7)");
-        ASSERT_TRUE(report);
+        auto report = compileReport(withValues({type}, uR"(
+            release 10.5; rowvane(units=1) detail(height=20)
+            table(column=(type={} name=id dbname="id"))
+            data(1e+05, 100000, -7))"));
         const std::u16string rows = describeProperties(*report, u"rowvane.syntax.data");
         EXPECT_NE(rows.find(u"data( 100000, 100000, -7,)"), rows.npos) << toUtf8(rows);
     }

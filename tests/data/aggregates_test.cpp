@@ -5,7 +5,6 @@
 #include <array>
 #include <span>
 
-#include "core/definition/compile.h"
 #include "core/definition/describe.h"
 #include "core/definition/modify.h"
 #include "core/expression.h"
@@ -17,6 +16,7 @@
 #include "data/exchange/sharing.h"
 #include "platform/text/text.h"
 #include "tests/data/data_fixture.h"
+#include "tests/support/compile_report.h"
 #include "tests/support/with_values.h"
 
 using namespace rowvane;
@@ -24,17 +24,14 @@ using namespace rowvane;
 namespace {
 
 std::unique_ptr<RVInstance> withRows(std::u16string_view rows) {
-    std::u16string fault;
-    auto instance = compileDefinition(withValues({rows}, uR"(
+    auto instance = compileReport(withValues({rows}, uR"(
         release 10.5; rowvane(units=1) detail(height=20)
         table(column=(type=number name=v dbname="v")
             column=(type=char(9) name=t dbname="t")
             column=(type=decimal(2) name=d dbname="d")
             column=(type=date name=day dbname="day"))
         group(level=1 by=("t"))
-        data({}))"),
-                                      &fault);
-    EXPECT_TRUE(instance) << toUtf8(fault);
+        data({}))"));
     rvGroupsRecalc(*instance);
     return instance;
 }
@@ -137,13 +134,12 @@ TEST(Aggregates, FollowGroupsThatAnotherControlHasSorted) {
 
 namespace {
 
-// Creates rows with the ids 1 to `rows`, and computed fields in the detail band.
-std::unique_ptr<RVInstance> numbered(int rows, std::u16string_view fields) {
-    std::u16string text = uR"(
+// Creates rows with the ids 1 to `rows`.
+std::unique_ptr<RVInstance> numbered(int rows, std::u16string_view objects) {
+    auto instance = compileReport(withValues({objects}, uR"(
         release 10.5; rowvane(units=1) detail(height=20)
-        table(column=(type=long name=id dbname="id") column=(type=number name=n dbname="n")))";
-    auto instance = compileDefinition(text.append(fields));
-    if (!instance) return nullptr;
+        table(column=(type=long name=id dbname="id") column=(type=number name=n dbname="n"))
+        {})"));
     RowSet& set = instance->table->data();
     for (int id = 1; id <= rows; ++id) {
         set.primary.push_back(set.newRow());
@@ -155,8 +151,8 @@ std::unique_ptr<RVInstance> numbered(int rows, std::u16string_view fields) {
 }
 
 std::u16string field(std::u16string_view name, std::u16string_view expression) {
-    return withValues({name, expression},
-                      uR"(compute(name={} band=detail x="0" y="0" width="9" height="9" expression="{}") )");
+    return withValues({name, expression}, uR"(
+        compute(name={} band=detail x="0" y="0" width="9" height="9" expression="{}"))");
 }
 
 }  // namespace
@@ -165,13 +161,11 @@ std::u16string field(std::u16string_view name, std::u16string_view expression) {
 TEST(Aggregates, ComputeTheVarianceOfManyRows) {
     constexpr int half = 20'000;
     auto instance = numbered(2 * half, u"");
-    ASSERT_TRUE(instance);
     EXPECT_EQ(evaluateText(*instance, u"varp(if(id > 20000, 10, 0) for all)", 1), u"25");
 }
 
 TEST(Aggregates, ComputeOtherAggregatesThatTheyNeedFirst) {
     auto instance = numbered(4, field(u"part", u"id") + field(u"tot", u"sum(part for all)"));
-    ASSERT_TRUE(instance);
     EXPECT_EQ(evaluateText(*instance, u"tot", 1), u"10");
     EXPECT_EQ(modifyProperties(*instance, u"part.expression=\"id*100/sum(id for all)\""), u"");
     EXPECT_EQ(evaluateText(*instance, u"tot", 1), u"100");
@@ -193,7 +187,6 @@ TEST(Aggregates, AreNullIfTheyDependOnThemselves) {
         for (int rows : {1, 3}) {
             const bool isShort = first[0] < u't';
             auto instance = numbered(rows, isShort ? two : three);
-            ASSERT_TRUE(instance);
             EXPECT_EQ(
                 modifyProperties(*instance, isShort ? u"s.expression=\"sum(a for all)\""
                                                     : u"x.expression=\"sum(y for all) + sum(z for all)\""),
@@ -213,7 +206,6 @@ TEST(Aggregates, AreNullIfTheyDependOnThemselves) {
 TEST(Aggregates, FollowTheChangeOfAnItem) {
     constexpr int rows = 40'000;
     auto instance = numbered(rows, u"group(level=1 by=(\"int(id / 25000)\"))");
-    ASSERT_TRUE(instance);
     constexpr std::u16string_view sums[] = {u"sum(n for all)",           u"sum(n for group 1)",
                                             u"max(n for group 1)",       u"count(n for all)",
                                             u"string(avg(n), '0.0000')", u"cumulativesum(n)"};
@@ -234,7 +226,6 @@ TEST(Aggregates, FollowTheChangeOfAnItem) {
 
 TEST(Aggregates, CoverTheRowsOfAnObject) {
     auto instance = numbered(5, u"");
-    ASSERT_TRUE(instance);
     constexpr std::array<std::int32_t, 3> odd{4, 2, 0};
     {
         const ObjectRows point(*instance, odd);

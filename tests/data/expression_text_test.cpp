@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "core/definition/compile.h"
 #include "core/definition/describe.h"
 #include "core/rows/table_block.h"
 #include "platform/text/text.h"
+#include "tests/support/compile_report.h"
 
 using namespace rowvane;
 
@@ -11,7 +11,7 @@ namespace {
 
 // Creates the rows 1 "a", 2 "b", 3 "c", and one without a number.
 std::unique_ptr<RVInstance> report() {
-    auto instance = compileDefinition(uR"(
+    auto instance = compileReport(uR"(
         release 10.5; rowvane(units=1)
         table(column=(type=long name=id dbname="id") column=(type=char(10) name=nm dbname="nm")))");
     RowSet& rows = instance->table->rows();

@@ -105,8 +105,9 @@ TEST_F(UpdateTargets, NoRecordGetsTheChangesOfAnother) {
 TEST_F(UpdateTargets, ARollbackAffectsOnlyItsOwnDatabase) {
     for (const auto& each : {second, first}) {
         database = each;
-        run({u"ALTER TABLE t ADD w TEXT", u"CREATE TRIGGER u AFTER UPDATE OF s ON t BEGIN "
-                                          u"UPDATE t SET s = upper(s), w = upper(s) WHERE id = new.id; END"});
+        run({u"ALTER TABLE t ADD w TEXT", uR"(
+            CREATE TRIGGER u AFTER UPDATE OF s ON t
+            BEGIN UPDATE t SET s = upper(s), w = upper(s) WHERE id = new.id; END)"});
     }
     report = retrieved(uR"(
         release 10.5; rowvane(units=1)
@@ -172,11 +173,11 @@ TEST_F(UpdateTargets, NoTableGetsAColumnOfAnother) {
         for (const bool writesOther : {false, true}) {
             SCOPED_TRACE(toUtf8(name + u' ' + other));
             report = retrieved(withValues({key, name, writesOther ? u"yes" : u"no", other, select}, uR"(
-                    release 10.5; rowvane(units=1)
-                    table(column=(type=long key=yes update=yes name=a dbname="{}")
-                        column=(type=char(9) update=yes name=b dbname="{}")
-                        column=(type=char(9) update={} name=c dbname="{}")
-                        retrieve="{}" update="customer" updatewhere=2))"));
+                release 10.5; rowvane(units=1)
+                table(column=(type=long key=yes update=yes name=a dbname="{}")
+                    column=(type=char(9) update=yes name=b dbname="{}")
+                    column=(type=char(9) update={} name=c dbname="{}")
+                    retrieve="{}" update="customer" updatewhere=2))"));
             set(1, 2, u"Anna");
             if (!writesOther) set(1, 3, u"South");
             insert(2, u"Bob");
@@ -196,7 +197,8 @@ TEST_F(UpdateTargets, NoTableGetsAColumnOfAnother) {
             release 10.5; rowvane(units=1)
             table(column=(type=long key=yes update=yes name=a dbname="c.id")
                 column=(type=char(9) update=yes name=b dbname="{}")
-                retrieve="select c.id, {} from customer c join region on region.id = c.at join customer x on x.id = c.id"
+                retrieve="select c.id, {} from customer c join region on region.id = c.at
+                    join customer x on x.id = c.id"
                 update="customer" updatewhere=0))"));
         set(1, 2, u"South");
         EXPECT_EQ(rvUpdateRun(*report), RV_ERR_FAILED);

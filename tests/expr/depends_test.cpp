@@ -1,9 +1,9 @@
 #include "expr/depends.h"
 
-#include "core/definition/compile.h"
 #include "core/definition/modify.h"
 #include "expr/compile.h"
 #include "platform/text/text.h"
+#include "tests/support/compile_report.h"
 
 using namespace rowvane;
 
@@ -16,7 +16,7 @@ std::string names(const RVDependencies::Readers& readers) {
 }
 
 std::unique_ptr<RVInstance> report() {
-    return compileDefinition(uR"=(
+    return compileReport(uR"=(
         release 10.5; rowvane()
         table(column=(type=long name=id dbname="id") column=(type=long name=pay dbname="pay"))
         compute(name=double band=detail x="0" y="0" width="9" height="9" expression="pay * 2")
@@ -32,7 +32,6 @@ std::unique_ptr<RVInstance> report() {
 
 TEST(Dependencies, ListTheObjectsThatUseAColumn) {
     auto instance = report();
-    ASSERT_TRUE(instance);
     RVDependencies& dependencies = rvDependencies(*instance);
     EXPECT_EQ(names(dependencies.ofColumn(1)), "color* ");
     EXPECT_EQ(names(dependencies.ofColumn(2)), "hidden double color total* ");

@@ -5,13 +5,13 @@
 #include <fstream>
 #include <tuple>
 
-#include "core/definition/compile.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "objects/compute_gob.h"
 #include "platform/host_vm.h"
 #include "platform/text/text.h"
+#include "tests/support/compile_report.h"
 #include "tests/support/source_folder.h"
 
 using namespace rowvane;
@@ -190,12 +190,11 @@ TEST(ExprEvaluate, ReadsTheRetrievalArguments) {
 }
 
 TEST(ExprEvaluate, ReturnsNullForAFieldThatDependsOnItself) {
-    auto instance = compileDefinition(uR"(
+    auto instance = compileReport(uR"(
         release 10.5; rowvane()
         table(column=(type=long name=id dbname="id"))
         compute(name=a band=detail x="0" y="0" width="9" height="9" expression="1")
         compute(name=b band=detail x="0" y="0" width="9" height="9" expression="a + 1"))");
-    ASSERT_TRUE(instance);
     EXPECT_EQ(evaluate(*instance, u"a + b"), "3");
     auto& field = static_cast<RVComputeGob&>(*instance->findObject(u"a"));
     field.expression = rvExprCompile(*instance, u"b + b", RootKind::Any, Split::Whole);

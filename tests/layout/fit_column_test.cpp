@@ -7,10 +7,10 @@
 #include <cmath>
 #include <random>
 
-#include "core/definition/compile.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "platform/text/text.h"
+#include "tests/support/compile_report.h"
 #include "tests/support/with_values.h"
 
 using namespace rowvane;
@@ -22,7 +22,7 @@ TEST(FitColumn, IsAsWideAsItsWidestNumber) {
         const auto widthOf = [&](const std::vector<double>& values) {
             std::u16string data;
             for (double value : values) data += fromUtf8(std::to_string(value)) + u", ";
-            auto instance = compileDefinition(withValues({data, format}, uR"(
+            auto instance = compileReport(withValues({data, format}, uR"(
                 release 10.5; rowvane(units=1) detail(height=20)
                 table(column=(type=number name=a dbname="a"))
                 data({})

@@ -8,6 +8,7 @@
 #include "layout/report_root.h"
 #include "platform/text/text.h"
 #include "tests/layout/report.h"
+#include "tests/support/compile_report.h"
 #include "tests/support/with_values.h"
 
 using namespace rowvane;
@@ -16,18 +17,15 @@ namespace {
 
 // Two columns with titles, in the wrong order and with gaps between them.
 std::unique_ptr<RVInstance> grid(std::u16string_view more = u"") {
-    std::u16string error;
-    auto instance = compileDefinition(withValues({more}, uR"(
+    auto instance = compileReport(withValues({more}, uR"(
         release 10.5; rowvane(units=1 processing=1) header(height=20) detail(height=20) footer(height=0)
         table(column=(type=char(10) name=a dbname="a") column=(type=number name=n dbname="n"))
         text(band=header name=at x="105" y="0" width="30" height="20" text="A")
         text(band=header name=nt x="10" y="0" width="10" height="20" text="N")
         column(band=detail id=1 name=a x="100" y="0" width="50" height="20" tabsequence=10)
         column(band=detail id=2 name=n x="10" y="0" width="60" height="20" tabsequence=20)
-        {})"),
-                                      &error);
-    EXPECT_TRUE(instance) << toUtf8(error);
-    if (instance) setUpDataStore(*instance);
+        {})"));
+    setUpDataStore(*instance);
     return instance;
 }
 
@@ -80,8 +78,7 @@ TEST(GridColumns, AreHiddenAndShownWithTheirTitles) {
 TEST(GridColumns, KeepTheirTitlesInADefinitionWithAHiddenOne) {
     auto instance = grid();
     EXPECT_EQ(modifyProperties(*instance, u"a.width=60 n.visible=0"), u"");
-    auto again = compileDefinition(describeProperties(*instance, u"rowvane.syntax"));
-    ASSERT_TRUE(again);
+    auto again = compileReport(describeProperties(*instance, u"rowvane.syntax"));
     setUpDataStore(*again);
     EXPECT_EQ(describe(*again, places), "2 2 60 2 2 60");
     EXPECT_FALSE(again->findObject(u"at")->visible);  // no expression hides it
@@ -92,8 +89,7 @@ TEST(GridColumns, KeepTheirTitlesInADefinitionWithAHiddenOne) {
 TEST(GridColumns, KeepTheirTitlesInATreeWithAHiddenOne) {
     auto instance = grid(u"group(level=1 by=(\"a\") header.height=20 trailer.height=0) tree(indent=20)");
     EXPECT_EQ(modifyProperties(*instance, u"n.visible=0"), u"");
-    auto again = compileDefinition(describeProperties(*instance, u"rowvane.syntax"));
-    ASSERT_TRUE(again);
+    auto again = compileReport(describeProperties(*instance, u"rowvane.syntax"));
     setUpDataStore(*again);
     EXPECT_EQ(describe(*again, places), describe(*instance, places));
     EXPECT_EQ(rvExprEvalIntAttr(*again, again->findObject(u"nt")->visible), 0);

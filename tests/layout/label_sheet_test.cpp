@@ -24,14 +24,14 @@ std::u16string sheet(std::u16string_view more) {
 }  // namespace
 
 TEST(LabelSheet, FillsRowsOrColumnsFirst) {
-    auto across = report(sheet(u""), 1), down = report(sheet(u"label.topdown=yes"), 1);
+    auto across = report(1, sheet(u"")), down = report(1, sheet(u"label.topdown=yes"));
     EXPECT_EQ(labelPlace(*across, 1), (Rect{110, 0, 210, 50}));
     EXPECT_EQ(labelPlace(*across, 3), (Rect{0, 55, 100, 105}));
     EXPECT_EQ(labelPlace(*down, 1), (Rect{0, 55, 100, 105}));
 }
 
 TEST(LabelSheet, ShowsARowOnEachLabelAndClipsWideObjects) {
-    auto instance = report(sheet(u"label.sheet=yes"), 8);
+    auto instance = report(8, sheet(u"label.sheet=yes"));
     RVLayout laidOut = layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 121});
     EXPECT_EQ(dump(laidOut), "page 1: row 0-5 at 1 by 110\npage 2: row 6-7 at 1 by 110\n");
 
@@ -45,13 +45,13 @@ TEST(LabelSheet, ShowsARowOnEachLabelAndClipsWideObjects) {
 
 // The paper is as long as the rows of labels, except for rounding errors.
 TEST(LabelSheet, NeedsNoSecondPageForARowOfLabels) {
-    auto instance = report(sheet(u""), 8);
+    auto instance = report(8, sheet(u""));
     RVLayout laidOut = layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 109});
     EXPECT_EQ(dump(laidOut), "page 1: row 0-5 at 1 by 108\npage 2: row 6-7 at 1 by 108\n");
 }
 
 TEST(LabelSheet, OutlinesOnlyVisibleLabels) {
-    auto instance = report(sheet(u"label.shape=rectangle"), 1);
+    auto instance = report(1, sheet(u"label.shape=rectangle"));
     instance->label.rows = instance->label.columns = 32000;
     RecordingCanvas canvas;
     paintLabelOutlines(*instance, canvas, {5, 1}, {0, 0, 110, 60});

@@ -22,7 +22,7 @@ std::string inWindow(RVInstance& instance, int height) {
 }  // namespace
 
 TEST(Layout, DividesRowsIntoPages) {
-    auto instance = report(u"rowvane(units=1) header(height=20) detail(height=10) footer(height=5)", 7);
+    auto instance = report(7, u"rowvane(units=1) header(height=20) detail(height=10) footer(height=5)");
     EXPECT_EQ(onPages(*instance, 60), "page 1: header 0-20, row 0-2 at 21 by 10, footer 55-60\n"
                                       "page 2: header 0-20, row 3-5 at 21 by 10, footer 55-60\n"
                                       "page 3: header 0-20, row 6 at 21 by 10, footer 55-60\n");
@@ -30,7 +30,7 @@ TEST(Layout, DividesRowsIntoPages) {
 }
 
 TEST(Layout, ARowHigherThanThePageContinuesOnTheNextOnes) {
-    auto instance = report(u"rowvane(units=1) header(height=0) detail(height=100)", 2);
+    auto instance = report(2, u"rowvane(units=1) header(height=0) detail(height=100)");
     EXPECT_EQ(onPages(*instance, 41), "page 1: row 0 at 1 by 100\n"
                                       "page 2: row 0 at -39 by 100\n"
                                       "page 3: row 0 at -79 by 100\n"
@@ -40,7 +40,7 @@ TEST(Layout, ARowHigherThanThePageContinuesOnTheNextOnes) {
 }
 
 TEST(Layout, RowsSideBySideShareALine) {
-    auto instance = report(u"rowvane(units=1 rows_per_detail=3) header(height=0) detail(height=10)", 7);
+    auto instance = report(7, u"rowvane(units=1 rows_per_detail=3) header(height=0) detail(height=10)");
     RVLayout laidOut = layout(*instance, {.height = 1000});
     EXPECT_EQ(laidOut.height(), 30);
     LayoutLine line = *laidOut.line(4);
@@ -51,17 +51,18 @@ TEST(Layout, RowsSideBySideShareALine) {
 }
 
 TEST(Layout, GroupHeadersAreRepeatedOnEveryPage) {
-    const std::u16string bands = uR"(
-        rowvane(units=1) header(height=0) detail(height=10)
-        group(level=1 by=("a") header.height=20 trailer.height=5)";
-
-    auto instance = report(bands + u")", 8);
+    const auto grouped = [](std::u16string_view settings) {
+        return report(8, withValues({settings}, uR"(
+            rowvane(units=1) header(height=0) detail(height=10)
+            group(level=1 by=("a") header.height=20 trailer.height=5 {}))"));
+    };
+    auto instance = grouped(u"");
     startGroups(*instance, {{0, 0}, {5, 0}});
     EXPECT_EQ(onPages(*instance, 61), "page 1: header.1 1-21, row 0-3 at 21 by 10\n"
                                       "page 2: header.1 1-21, row 4 at 21 by 10, trailer.1 31-36\n"
                                       "page 3: header.1 1-21, row 5-7 at 21 by 10, trailer.1 51-56\n");
 
-    instance = report(bands + u" header.suppress=yes)", 8);
+    instance = grouped(u"header.suppress=yes");
     startGroups(*instance, {{0, 0}, {5, 0}});
     EXPECT_EQ(onPages(*instance, 51), "page 1: header.1 1-21, row 0-2 at 21 by 10\n"
                                       "page 2: row 3-4 at 1 by 10, trailer.1 21-26\n"
@@ -70,24 +71,26 @@ TEST(Layout, GroupHeadersAreRepeatedOnEveryPage) {
 }
 
 TEST(Layout, AWindowWithGroupsHasPagesUnlessTheyWouldLookTheSame) {
-    const std::u16string bands =
-        u" header(height=0) detail(height=20) group(level=1 by=(\"a\") header.height=10 trailer.height=0";
-    auto instance = report(u"rowvane(units=1)" + bands + u")", 4);
+    const auto grouped = [](std::u16string_view reportSettings, std::u16string_view groupSettings) {
+        return report(4, withValues({reportSettings, groupSettings}, uR"(
+            rowvane(units=1 {}) header(height=0) detail(height=20)
+            group(level=1 by=("a") header.height=10 trailer.height=0 {}))"));
+    };
+    auto instance = grouped(u"", u"");
     startGroups(*instance, {{0, 0}, {3, 0}});
     EXPECT_EQ(inWindow(*instance, 66),
               "page 1: header.1 1-11, row 0-1 at 11 by 20\n"
               "page 2: header.1 1-11, row 2 at 11 by 20, header.1 31-41, row 3 at 41 by 20\n");
-    instance = report(u"rowvane(units=1 hidegrayline=yes)" + bands + u" header.suppress=yes)", 4);
+    instance = grouped(u"hidegrayline=yes", u"header.suppress=yes");
     startGroups(*instance, {{0, 0}, {3, 0}});
     EXPECT_EQ(inWindow(*instance, 101),
               "page 1: header.1 1-11, row 0-2 at 11 by 20, header.1 71-81, row 3 at 81 by 20\n");
 }
 
 TEST(Layout, PageNumbersRestartWithTheirGroup) {
-    auto instance = report(uR"(
+    auto instance = report(7, uR"(
         rowvane(units=1) header(height=0) detail(height=10)
-        group(level=1 by=("a") header.height=0 trailer.height=0 newpage=yes resetpagecount=yes))",
-                           7);
+        group(level=1 by=("a") header.height=0 trailer.height=0 newpage=yes resetpagecount=yes))");
     startGroups(*instance, {{0, 0}, {3, 0}, {4, 0}});
     RVLayout laidOut = layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 21});
     std::string numbers;
@@ -98,30 +101,27 @@ TEST(Layout, PageNumbersRestartWithTheirGroup) {
 }
 
 TEST(Layout, TheSummaryStaysWithTheLastRow) {
-    auto instance = report(uR"(
+    auto instance = report(3, uR"(
         rowvane(units=1) header(height=0) detail(height=10) summary(height=15)
         rectangle(band=summary x="0" y="0" width="5" height="5" brush.hatch="6" brush.color="0" pen.style="0"
-            pen.width="1" pen.color="0" background.mode="1" background.color="0"))",
-                           3);
+            pen.width="1" pen.color="0" background.mode="1" background.color="0"))");
     EXPECT_EQ(onPages(*instance, 41), "page 1: row 0-1 at 1 by 10\n"
                                       "page 2: row 2 at 1 by 10, summary 11-26\n");
 }
 
 TEST(Layout, TheEmptyEndOfARowNeedsNoPage) {
-    auto instance = report(uR"(
+    auto instance = report(2, uR"(
         rowvane(units=1) header(height=0) detail(height=60 height.autosize=yes) footer(height=0)
-        text(band=detail text="" x="0" y="0" width="10" height="30"))",
-                           2);
+        text(band=detail text="" x="0" y="0" width="10" height="30"))");
     EXPECT_EQ(onPages(*instance, 51), "page 1: row 0 at 1 by 50\npage 2: row 1 at 1 by 50\n");
 }
 
 TEST(Layout, ATotalThatDoesNotFitBelowALongRowBeginsAPage) {
     auto pages = [](std::u16string_view trailer, std::u16string_view total) {
-        auto instance = report(withValues({trailer, total}, uR"(
+        auto instance = report(2, withValues({trailer, total}, uR"(
             rowvane(units=1) header(height=0) detail(height=90)
             group(level=1 by=("a") header.height=0 trailer.height={})
-            text(band=trailer.1 text="a" x="0" y="0" width="50" height="{}"))"),
-                               2);
+            text(band=trailer.1 text="a" x="0" y="0" width="50" height="{}"))"));
         startGroups(*instance, {{0, 0}});
         RVLayout laidOut = layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 101});
         // The page of the total counts as a page of the last row.
@@ -139,11 +139,10 @@ TEST(Layout, ATotalThatDoesNotFitBelowALongRowBeginsAPage) {
 
 TEST(Layout, AutosizedRowsAreAsHighAsTheirTexts) {
     // Every character is 5 pixels wide: five words of one letter fill a line.
-    auto instance = report(uR"=(
+    auto instance = report({1, 5, 6, 0, 11, 1}, uR"=(
         rowvane(units=1) header(height=0) detail(height=14 height.autosize=yes)
         text(band=detail x="0" y="2" width="50" height="10" height.autosize=yes font.height="10"
-            text="~tfill('a ', 2 * a)"))=",
-                           {1, 5, 6, 0, 11, 1});
+            text="~tfill('a ', 2 * a)"))=");
     EXPECT_EQ(dump(layout(*instance, {.medium = LayoutRequest::Medium::Pages,
                                       .height = 61,
                                       .fonts = FontSource::MeasuringOnly})),
@@ -153,12 +152,11 @@ TEST(Layout, AutosizedRowsAreAsHighAsTheirTexts) {
 }
 
 TEST(Layout, CollapsedNodesOfATreeHideTheirRows) {
-    auto instance = report(uR"(
+    auto instance = report(6, uR"(
         rowvane(units=1 processing=8) header(height=0) detail(height=10)
         tree(type=1)
         group(level=1 by=("a") header.height=20 trailer.height=0)
-        group(level=2 by=("a") header.height=15 trailer.height=0))",
-                           6);
+        group(level=2 by=("a") header.height=15 trailer.height=0))");
     struct Root : RVRowvane {
         using RVRowvane::RVRowvane;
         // The first inner group and the second outer one are collapsed.
@@ -173,37 +171,37 @@ TEST(Layout, CollapsedNodesOfATreeHideTheirRows) {
 }
 
 TEST(Layout, AfterAChangeOnlyTheChangedRowsAreMeasured) {
-    const std::u16string grows = uR"(
-        rowvane(units=1) header(height=0) detail(height=10 height.autosize=yes)
-        group(level=1 by=("a") header.height=5 trailer.height=0)
-        text(band=detail x="0" y="0" width="50" height="10" height.autosize=yes font.height="10"
-            text="~tfill('a ', 2 * ()";
-    auto afterChange = [](RVInstance& instance) {
-        startGroups(instance, {{0, 0}, {2, 0}});
+    auto afterChange = [](std::u16string_view words) {
+        auto instance = report({1, 1, 6, 1}, withValues({words}, uR"=(
+            rowvane(units=1) header(height=0) detail(height=10 height.autosize=yes)
+            group(level=1 by=("a") header.height=5 trailer.height=0)
+            text(band=detail x="0" y="0" width="50" height="10" height.autosize=yes font.height="10"
+                text="~tfill('a ', 2 * ({}))"))="));
+        startGroups(*instance, {{0, 0}, {2, 0}});
         LayoutRequest request{.fonts = FontSource::MeasuringOnly};
-        RVLayout before = layout(instance, request);
+        RVLayout before = layout(*instance, request);
         // Row 1 is replaced by two rows. Row 3 changes without a notification.
-        RowSet& rows = instance.table->rows();
+        RowSet& rows = instance->table->rows();
         rows.storeValue(*rows.primary[1], 1, 11.0);
         rows.primary.insert(rows.primary.begin() + 2, rows.newRow());
         rows.storeValue(*rows.primary[2], 1, 6.0);
         rows.storeValue(*rows.primary[4], 1, 30.0);
-        startGroups(instance, {{0, 0}, {3, 0}});
+        startGroups(*instance, {{0, 0}, {3, 0}});
         request.previous = &before;
         request.changed = {.first = 1, .before = 1, .now = 2};
-        return dump(layout(instance, request));
+        return dump(layout(*instance, request));
     };
-    EXPECT_EQ(afterChange(*report(grows + u"a))\")", {1, 1, 6, 1})),
+    EXPECT_EQ(afterChange(u"a"),
               "page 1: header.1 1-6, row 0 at 6 by 10, row 1 at 16 by 30, row 2 at 46 by 20, "
               "header.1 66-71, row 3 at 71 by 20, row 4 at 91 by 10\n");
     // If a text depends on other rows, all rows are measured.
-    EXPECT_EQ(afterChange(*report(grows + u"a + 0 * a[-1]))\")", {1, 1, 6, 1})),
+    EXPECT_EQ(afterChange(u"a + 0 * a[-1]"),
               "page 1: header.1 1-6, row 0 at 6 by 10, row 1 at 16 by 30, row 2 at 46 by 20, "
               "header.1 66-71, row 3 at 71 by 20, row 4 at 91 by 60\n");
 }
 
 TEST(Layout, SingleRowsCanHaveTheirOwnHeight) {
-    auto instance = report(u"rowvane(units=1) header(height=0) detail(height=10)", 4);
+    auto instance = report(4, u"rowvane(units=1) header(height=0) detail(height=10)");
     instance->table->rowHeights[instance->table->row(1)->id] = 25;
     EXPECT_EQ(inWindow(*instance, 100), "page 1: row 0 at 1 by 10, row 1 at 11 by 25, row 2-3 at 36 by 10\n");
     RVLayout laidOut = layout(*instance, {.height = 100});
@@ -219,7 +217,7 @@ TEST(Layout, PlacesEveryRowOfAnyDefinition) {
     constexpr int most = INT32_MAX;
     for (int round = 0; round < 500; ++round) {
         SCOPED_TRACE(round);
-        auto instance = report(u"rowvane(units=1)", oneOf({1, 2, 7, 40}));
+        auto instance = report(oneOf({1, 2, 7, 40}), u"rowvane(units=1)");
         instance->rowsPerDetail = oneOf({1, 1, 3, -1});
         for (int level = 0; level < oneOf({0, 0, 1, 2}); ++level) {
             auto& group = *instance->groups.emplace_back(std::make_unique<RVGroup>());

@@ -6,7 +6,7 @@
 namespace rowvane {
 
 TEST(PageMetrics, ContainsTheSheetAndItsMarginsInPixels) {
-    auto instance = report(u"rowvane(units=1 print.margin.left=96 print.margin.top=16)", 1);
+    auto instance = report(1, u"rowvane(units=1 print.margin.left=96 print.margin.top=16)");
     PageMetrics metrics = rvSetupPrintMetrics(*instance, {2000, 2000});
     EXPECT_EQ(metrics.sheet, (Size{816, 1056}));
     EXPECT_EQ(metrics.extent, metrics.sheet);
@@ -28,12 +28,12 @@ TEST(PageMetrics, ContainsTheSheetAndItsMarginsInPixels) {
 
 TEST(PageMetrics, DetectsBandsThatLeaveNoRoomForRows) {
     // The sheet has 1056 pixels. The printer can't print on 24 of them at the top and at the bottom.
-    EXPECT_FALSE(bandsExceedPage(*report(u"rowvane(units=1) header(height=1000) footer(height=7)", 1)));
-    EXPECT_TRUE(bandsExceedPage(*report(u"rowvane(units=1) header(height=1000) footer(height=8)", 1)));
+    EXPECT_FALSE(bandsExceedPage(*report(1, u"rowvane(units=1) header(height=1000) footer(height=7)")));
+    EXPECT_TRUE(bandsExceedPage(*report(1, u"rowvane(units=1) header(height=1000) footer(height=8)")));
 }
 
 TEST(PageMetrics, ANegativeZoomFitsTheSheetIntoTheWindow) {
-    auto instance = report(u"rowvane(units=1)", 1);
+    auto instance = report(1, u"rowvane(units=1)");
     struct {
         Size window;
         int zoom;

@@ -9,18 +9,17 @@
 
 #include "core/definition/compile.h"
 #include "core/rows/table_block.h"
+#include "tests/support/compile_report.h"
+#include "tests/support/with_values.h"
 
 namespace rowvane {
 
 // Returns a report with one column of numbers, "a".
-inline std::unique_ptr<RVInstance> report(std::u16string_view statements, const std::vector<double>& values) {
-    std::u16string error;
-    auto instance = compileDefinition(
-        u"release 10.5; table(column=(type=long name=a dbname=\"a\")) " + std::u16string(statements), &error);
-    if (!instance) {
-        ADD_FAILURE() << testing::PrintToString(error);
-        return nullptr;
-    }
+inline std::unique_ptr<RVInstance> report(const std::vector<double>& values, std::u16string_view statements) {
+    auto instance = compileReport(withValues({statements}, uR"(
+        release 10.5;
+        table(column=(type=long name=a dbname="a"))
+        {})"));
     RowSet& rows = instance->table->rows();
     for (double value : values) {
         rows.primary.push_back(rows.newRow());
@@ -28,8 +27,14 @@ inline std::unique_ptr<RVInstance> report(std::u16string_view statements, const 
     }
     return instance;
 }
+inline std::unique_ptr<RVInstance> report(int rowCount, std::u16string_view statements) {
+    return report(std::vector<double>(static_cast<std::size_t>(rowCount)), statements);
+}
+inline std::unique_ptr<RVInstance> report(std::u16string_view statements, const std::vector<double>& values) {
+    return report(values, statements);
+}
 inline std::unique_ptr<RVInstance> report(std::u16string_view statements, int rowCount) {
-    return report(statements, std::vector<double>(static_cast<std::size_t>(rowCount)));
+    return report(rowCount, statements);
 }
 
 // Defines where groups start, independently of the values in the rows.

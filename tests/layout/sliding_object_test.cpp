@@ -8,6 +8,7 @@
 #include "core/definition/describe_write.h"
 #include "platform/text/text.h"
 #include "tests/layout/report.h"
+#include "tests/support/compile_report.h"
 #include "tests/support/with_values.h"
 
 using namespace rowvane;
@@ -34,60 +35,48 @@ constexpr std::u16string_view first = uR"=(
         text="~tfill('a ', 2 * a)"))=";
 
 TEST(SlidingObject, SlidesUpIntoSpaceThatIsNotNeeded) {
-    const std::u16string below = std::u16string(first) + uR"(
+    auto instance = report({0, 1, 6}, withValues({first}, uR"({}
         text(name=b band=detail x="0" y="12" width="50" height="10" text="b" slideup=directlyabove)
         text(name=c band=detail x="60" y="12" width="50" height="10" text="c" slideup=directlyabove)
-        text(name=d band=detail x="60" y="24" width="50" height="10" text="d" slideup=allabove))";
-    auto instance = report(below, {0, 1, 6});
+        text(name=d band=detail x="60" y="24" width="50" height="10" text="d" slideup=allabove))"));
     EXPECT_EQ(places(*instance, 0), "a 0,0-50,0 b 0,0-50,10 c 60,12-110,22 d 60,24-110,34 ");
     EXPECT_EQ(places(*instance, 1), "a 0,0-50,10 b 0,12-50,22 c 60,12-110,22 d 60,24-110,34 ");
     EXPECT_EQ(places(*instance, 2), "a 0,0-50,20 b 0,22-50,32 c 60,12-110,22 d 60,34-110,44 ");
 }
 
 TEST(SlidingObject, SlidesLeftToTheEndOfTheTextBeforeIt) {
-    const std::u16string beside = std::u16string(first) + uR"(
+    auto instance = report({1, 4}, withValues({first}, uR"({}
         text(name=b band=detail x="55" y="0" width="50" height="10" text="b" slideleft=yes)
-        text(name=c band=detail x="55" y="10" width="50" height="10" text="c" slideleft=yes))";
-    auto instance = report(beside, {1, 4});
+        text(name=c band=detail x="55" y="10" width="50" height="10" text="c" slideleft=yes))"));
     EXPECT_EQ(places(*instance, 0), "a 0,0-50,10 b 15,0-65,10 c 55,10-105,20 ");
 }
 
 // In pixels, touching objects can overlap or leave a gap, because each length is rounded separately.
 TEST(SlidingObject, TouchingObjectsStayConnected) {
     auto column = [](int id, int x, int y, std::u16string_view more) {
-        return withValues(
-            {numberText(id), numberText(id), numberText(x), numberText(y), more},
-            uR"(column(band=detail name=c{} id={} x="{}" y="{}" width="2540" height="500" font.height="10" {}) )");
+        return withValues({numberText(id), numberText(id), numberText(x), numberText(y), more}, uR"(
+            column(band=detail name=c{} id={} x="{}" y="{}" width="2540" height="500" font.height="10" {}))");
     };
-    const std::u16string start = uR"(
-        release 10.5; rowvane(units=3) detail(height=1500)
-        table(column=(type=long name=a dbname="a")
-            column=(type=long name=b dbname="b")
-            column=(type=long name=c dbname="c"))
-        data(1, null, 3))";
+    auto withColumns = [](const std::u16string& columns) {
+        return compileReport(withValues({columns}, uR"(
+            release 10.5; rowvane(units=3) detail(height=1500)
+            table(column=(type=long name=a dbname="a")
+                column=(type=long name=b dbname="b")
+                column=(type=long name=c dbname="c"))
+            data(1, null, 3)
+            {})"));
+    };
     const std::u16string_view down = u"height.autosize=yes slideup=allabove", across = u"slideleft=yes";
-    auto below =
-        compileDefinition(start + column(1, 0, 0, down) + column(2, 0, 500, down) + column(3, 0, 1000, down));
+    auto below = withColumns(column(1, 0, 0, down) + column(2, 0, 500, down) + column(3, 0, 1000, down));
     EXPECT_EQ(places(*below, 0), "c1 0,0-96,12 c2 0,12-96,12 c3 0,12-96,24 ");
-    auto beside = compileDefinition(start + column(1, 0, 0, across) + column(2, 2540, 0, across) +
-                                    column(3, 5080, 0, across));
+    auto beside =
+        withColumns(column(1, 0, 0, across) + column(2, 2540, 0, across) + column(3, 5080, 0, across));
     EXPECT_EQ(places(*beside, 0), "c1 0,0-96,19 c2 6,0-102,19 c3 6,0-102,19 ");
 }
 
 // The page is 100 pixels high and ends 20 pixels below the top of the band.
 TEST(SlidingObject, MovesObjectsThatCannotBeDividedToTheNextPage) {
     constexpr PagePlace atFoot{.height = 100, .y = 80};
-    auto field = [](std::u16string_view name, int x, int y, int height, std::u16string_view more = {}) {
-        return withValues(
-            {name, numberText(x), numberText(y), numberText(height), more},
-            uR"(text(band=detail text="a" font.height="10" width="50" name={} x="{}" y="{}" height="{}" {}) )");
-    };
-    const std::u16string frame = uR"(
-        rectangle(band=detail name=frame x="0" y="0" width="200" height="50" brush.hatch="6" brush.color="0"
-            pen.style="0" pen.width="1" pen.color="0" background.mode="1" background.color="0"))";
-    const std::u16string objects = frame + field(u"a", 0, 0, 10) + field(u"b", 0, 14, 10) +
-                                   field(u"beside", 60, 13, 5) + field(u"c", 0, 30, 10) +
-                                   field(u"slides", 60, 30, 10, u"slideup=directlyabove");
     struct {
         std::u16string_view band;
         int height;
@@ -98,7 +87,16 @@ TEST(SlidingObject, MovesObjectsThatCannotBeDividedToTheNextPage) {
         {u"detail(height=12)", 12},  // the others aren't shown
     };
     for (auto& [band, height] : cases) {
-        auto instance = report(u"rowvane(units=1) " + std::u16string(band) + u" " + objects, 1);
+        auto instance = report(1, withValues({band}, uR"(
+            rowvane(units=1) {}
+            rectangle(band=detail name=frame x="0" y="0" width="200" height="50" brush.hatch="6" brush.color="0"
+                pen.style="0" pen.width="1" pen.color="0" background.mode="1" background.color="0")
+            text(band=detail name=a x="0" y="0" width="50" height="10" text="a" font.height="10")
+            text(band=detail name=b x="0" y="14" width="50" height="10" text="a" font.height="10")
+            text(band=detail name=beside x="60" y="13" width="50" height="5" text="a" font.height="10")
+            text(band=detail name=c x="0" y="30" width="50" height="10" text="a" font.height="10")
+            text(band=detail name=slides x="60" y="30" width="50" height="10" text="a" font.height="10"
+                slideup=directlyabove))"));
         RVPaintContext context(*instance, FontSource::MeasuringOnly);
         EXPECT_EQ(RVSlidingObject(*instance, context).measure(*instance->detail, {}, atFoot).height, height)
             << toUtf8(band);
@@ -111,22 +109,20 @@ TEST(SlidingObject, MovesObjectsThatCannotBeDividedToTheNextPage) {
     }
 
     // Texts are divided between lines, here after the second one.
-    auto text = report(uR"=(
+    auto text = report(std::vector<double>{15}, uR"=(
         rowvane(units=1) detail(height=10 height.autosize=yes)
         text(band=detail name=a x="0" y="0" width="50" height="10" height.autosize=yes font.height="9"
-            text="~tfill('a ', 2 * a)"))=",
-                       std::vector<double>{15});
+            text="~tfill('a ', 2 * a)"))=");
     EXPECT_EQ(places(*text, 0), "a 0,0-50,27 ");
     EXPECT_EQ(places(*text, 0, atFoot), "a 0,0-50,29 ");
 }
 
 TEST(SlidingObject, ColumnsAndComputedFieldsGrowWithTheirValues) {
-    auto instance = report(uR"=(
+    auto instance = report({6, 1234, nullNumber}, uR"=(
         rowvane(units=1) detail(height=0 height.autosize=yes)
         column(name=a id=1 band=detail x="0" y="0" width="10" height="5" height.autosize=yes font.height="10")
         compute(name=b band=detail x="20" y="0" width="50" height="5" height.autosize=yes font.height="10"
-            expression="fill('b ', 2 * a)"))=",
-                           {6, 1234, nullNumber});
+            expression="fill('b ', 2 * a)"))=");
     EXPECT_EQ(places(*instance, 0), "a 0,0-10,10 b 20,0-70,20 ");
     EXPECT_EQ(places(*instance, 1).substr(0, 11), "a 0,0-10,10") << "one number, on one line";
     EXPECT_EQ(places(*instance, 2), "a 0,0-10,0 b 20,0-70,0 ");
@@ -149,7 +145,7 @@ TEST(SlidingObject, AcceptsAnyPosition) {
             objects.append(oneOf({u"", u" slideleft=yes"})).append(oneOf({u"", u" height.autosize=yes"})) +=
                 u')';
         }
-        auto instance = report(objects, 3);
+        auto instance = report(3, objects);
         for (auto medium : {LayoutRequest::Medium::Window, LayoutRequest::Medium::Pages})
             for (std::int32_t height : {1, 47, 200, INT32_MAX})
                 EXPECT_GE(layout(*instance,

@@ -2,28 +2,29 @@
 
 #include <gtest/gtest.h>
 
-#include "core/definition/compile.h"
+#include <stdexcept>
+
 #include "core/definition/describe.h"
 #include "core/definition/modify.h"
+#include "platform/text/text.h"
+#include "tests/support/compile_report.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
 namespace {
 
-const std::u16string start = uR"(
-    release 10.5; rowvane(units=1) header(height=0) detail(height=20)
-    table(column=(type=char(10) name=a dbname="a") column=(type=number name=n dbname="n"))
-    column(band=detail id=1 x="0" y="0" height="18" width="100")";
-
 std::unique_ptr<RVInstance> withColumn(std::u16string_view attributes) {
-    return compileDefinition(start + std::u16string(attributes) + u")");
+    return compileReport(withValues({attributes}, uR"(
+        release 10.5; rowvane(units=1) header(height=0) detail(height=20)
+        table(column=(type=char(10) name=a dbname="a") column=(type=number name=n dbname="n"))
+        column(band=detail id=1 x="0" y="0" height="18" width="100" {}))"));
 }
 
 }  // namespace
 
 TEST(ColumnGob, WritesItsDefaultsAndReadsThemBack) {
     auto instance = withColumn(u"");
-    ASSERT_NE(instance, nullptr);
     std::u16string written = describeProperties(*instance, u"rowvane.syntax");
     EXPECT_NE(
         written.find(
@@ -35,35 +36,32 @@ TEST(ColumnGob, WritesItsDefaultsAndReadsThemBack) {
             u"criteria.required=no criteria.override_edit=no crosstab.repeat=no tabsequence=0 )\r\n"),
         written.npos)
         << testing::PrintToString(written);
-    auto again = compileDefinition(written);
-    ASSERT_NE(again, nullptr);
+    auto again = compileReport(written);
     EXPECT_EQ(describeProperties(*again, u"rowvane.syntax"), written);
 }
 
 TEST(ColumnGob, KeywordsOfTwoStylesExcludeEachOther) {
-    EXPECT_EQ(withColumn(u" edit.limit=5 ddlb.sorted=yes"), nullptr);
-    EXPECT_EQ(withColumn(u" edit.imemode=1 ddlb.sorted=yes"), nullptr);
-    auto joined = withColumn(u" ddlb.sorted=yes edit.imemode=3");
-    ASSERT_NE(joined, nullptr);
+    for (std::u16string_view refused :
+         {u"edit.limit=5 ddlb.sorted=yes", u"edit.imemode=1 ddlb.sorted=yes",
+          u"ddlb.sorted=yes edit.imemode=3 ddlb.required=yes", uR"(checkbox.on="Y" checkbox.off="N")"})
+        EXPECT_THROW(withColumn(refused), std::runtime_error) << toUtf8(refused);
+    auto joined = withColumn(u"ddlb.sorted=yes edit.imemode=3");
     EXPECT_EQ(describeProperties(*joined, u"a.edit.style a.ddlb.imemode"), u"ddlb\n0");
-    EXPECT_EQ(withColumn(u" ddlb.sorted=yes edit.imemode=3 ddlb.required=yes"), nullptr);
-    EXPECT_EQ(withColumn(uR"( checkbox.on="Y" checkbox.off="N")"), nullptr);
 }
 
 TEST(ColumnGob, KeepsNumbersInTheirRange) {
     struct {
         std::u16string_view attributes, request, answer;
     } cases[] = {
-        {u" ddlb.limit=40000", u"a.edit.style a.ddlb.limit", u"ddlb\n32000"},
-        {u" radiobuttons.columns=0", u"a.radiobuttons.columns", u"1"},
-        {u" radiobuttons.columns=40000", u"a.radiobuttons.columns", u"32000"},
-        {u" tabsequence=32766", u"a.tabsequence", u"0"},
+        {u"ddlb.limit=40000", u"a.edit.style a.ddlb.limit", u"ddlb\n32000"},
+        {u"radiobuttons.columns=0", u"a.radiobuttons.columns", u"1"},
+        {u"radiobuttons.columns=40000", u"a.radiobuttons.columns", u"32000"},
+        {u"tabsequence=32766", u"a.tabsequence", u"0"},
         {u"", u"a.html.link a.html.linktarget a.html.linkargs", u"?\n?\n?"},
-        {u" ddrv.name=n ddrv.displaycolumn=a ddrv.datacolumn=b ddrv.lines=40000", u"a.ddrv.lines", u"0"},
+        {u"ddrv.name=n ddrv.displaycolumn=a ddrv.datacolumn=b ddrv.lines=40000", u"a.ddrv.lines", u"0"},
     };
     for (auto& one : cases) {
         auto instance = withColumn(one.attributes);
-        ASSERT_NE(instance, nullptr);
         EXPECT_EQ(describeProperties(*instance, one.request), one.answer);
     }
 }
@@ -109,15 +107,14 @@ TEST(ColumnGob, DescribesAColumnWithoutAnObject) {
 }
 
 TEST(ColumnGob, ACheckBoxMapsItsValuesToItsCaption) {
-    auto instance = withColumn(uR"( checkbox.text="Yes/no" checkbox.on="Y" checkbox.off="N")");
-    ASSERT_NE(instance, nullptr);
+    auto instance = withColumn(uR"(checkbox.text="Yes/no" checkbox.on="Y" checkbox.off="N")");
     EXPECT_EQ(describeProperties(*instance, u"#1.values"), u"Yes//no\tY/Yes//no\tN/");
     EXPECT_EQ(modifyProperties(*instance, uR"(a.checkbox.on="1" a.checkbox.text="Paid")"), u"");
     EXPECT_EQ(describeProperties(*instance, u"#1.values"), u"Paid\t1/Paid\tN/");
 }
 
 TEST(ColumnGob, AComputedColumnBecomesAField) {
-    auto instance = compileDefinition(uR"(
+    auto instance = compileReport(uR"(
         release 10.5; rowvane(units=1) detail(height=20)
         table(column=(type=number name=a dbname="a")
             column=(compute="a * 2" name=twice)
@@ -125,7 +122,6 @@ TEST(ColumnGob, AComputedColumnBecomesAField) {
         data(1,10 2,20)
         column(band=detail id=2 x="5" y="0" height="18" width="100")
         column(band=detail id=3 x="0" y="0" height="18" width="100"))");
-    ASSERT_NE(instance, nullptr);
     EXPECT_EQ(
         describeProperties(*instance, u"rowvane.table.columns twice.type twice.expression twice.x b.id"),
         u"a\tb\ncompute\na * 2\n5\n2");

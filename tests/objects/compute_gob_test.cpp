@@ -2,9 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "core/definition/compile.h"
 #include "core/instance.h"
 #include "platform/text/text.h"
+#include "tests/support/compile_report.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
@@ -25,15 +26,12 @@ TEST(ComputeGob, ShowsItsValueInItsFormat) {
         {u"id", u"[general]~tif(id = 1, '0.0', '0')", "1.0"},
     };
     for (auto& [expression, format, shown] : cases) {
-        std::u16string definition = uR"(
+        const std::u16string attribute = *format ? withValues({format}, uR"(format="{}")") : u"";
+        auto instance = compileReport(withValues({expression, attribute}, uR"(
             release 10.5; rowvane()
             table(column=(type=long name=id dbname="id"))
             data(1)
-            compute(name=c band=detail x="0" y="0" width="9" height="9" expression=")";
-        definition.append(expression).append(u"\"");
-        if (*format) definition.append(u" format=\"").append(format).append(u"\"");
-        auto instance = compileDefinition(definition + u")");
-        ASSERT_NE(instance, nullptr) << toUtf8(definition);
+            compute(name=c band=detail x="0" y="0" width="9" height="9" expression="{}" {}))"));
         std::u16string text;
         const std::uint32_t color =
             rvComputeFormatText(text, *instance, static_cast<RVComputeGob&>(*instance->findObject(u"c")));

@@ -2,24 +2,26 @@
 
 #include <gtest/gtest.h>
 
+#include <stdexcept>
+
 #include "core/band.h"
-#include "core/definition/compile.h"
 #include "core/definition/describe.h"
+#include "core/definition/describe_write.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "platform/text/text.h"
+#include "tests/support/compile_report.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
 namespace {
 
 std::unique_ptr<RVInstance> withCrosstab(std::u16string_view attributes, int style = 4) {
-    return compileDefinition(u"release 10.5; rowvane(processing=" +
-                             std::u16string(1, static_cast<char16_t>('0' + style)) + uR"()
-        header(height=9)
+    return compileReport(withValues({numberText(style), attributes}, uR"(
+        release 10.5; rowvane(processing={}) header(height=9)
         table(column=(type=char(9) name=a dbname="a") column=(type=number name=n dbname="n"))
-        crosstab()" + std::u16string(attributes) +
-                             u")");
+        crosstab({}))"));
 }
 
 RVGob& onlyObject(const RVBand& band) {
@@ -32,21 +34,18 @@ TEST(CrosstabGob, IsWrittenIntoTheForeground) {
     auto instance = withCrosstab(uR"=(
         band=header accessiblerole=3 accessiblename="c" accessibledescription="d"
         values="sum(n for crosstab)" rows="n" sourcenames="a, n" columns="a, n")=");
-    ASSERT_NE(instance, nullptr);
     const std::u16string written = describeProperties(*instance, u"rowvane.syntax");
     EXPECT_NE(written.find(u"crosstab(columns=\"a, n\" rows=\"n\" values=\"sum(n for crosstab)\" "
                            u"sourcenames=\"a, n\" crosstabonly=no  band=foreground "
                            u"accessibledescription=\"d\" accessiblename=\"c\" accessiblerole=3 )\r\n"),
               written.npos)
         << toUtf8(written);
-    auto again = compileDefinition(written);
-    ASSERT_NE(again, nullptr);
+    auto again = compileReport(written);
     EXPECT_EQ(toUtf8(describeProperties(*again, u"rowvane.syntax")), toUtf8(written));
 }
 
 TEST(CrosstabGob, DescribesOnlyItsOwnAttributes) {
     auto instance = withCrosstab(uR"(band=foreground rows="a" sourcenames="x")");
-    ASSERT_NE(instance, nullptr);
     RVGob& crosstab = onlyObject(*instance->foreground);
     auto answer = [&](std::u16string_view property) {
         RVDescribeContext context(*instance);
@@ -78,10 +77,9 @@ TEST(CrosstabGob, NamesTheColumnsOfTheDataSource) {
     };
     for (auto& [attributes, columns, style] : cases) {
         auto instance = withCrosstab(u"band=foreground " + attributes, style);
-        ASSERT_NE(instance, nullptr) << toUtf8(attributes);
         EXPECT_EQ(instance->table->column(1).name + u'\t' + instance->table->column(2).name, columns)
             << toUtf8(attributes);
     }
-    EXPECT_EQ(withCrosstab(u"band=foreground sourcenames="), nullptr);
-    EXPECT_EQ(withCrosstab(u"band=foreground x=\"1\""), nullptr);
+    EXPECT_THROW(withCrosstab(u"band=foreground sourcenames="), std::runtime_error);
+    EXPECT_THROW(withCrosstab(u"band=foreground x=\"1\""), std::runtime_error);
 }

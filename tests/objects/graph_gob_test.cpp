@@ -3,45 +3,42 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <stdexcept>
 
-#include "core/definition/compile.h"
 #include "core/definition/describe.h"
 #include "core/definition/modify.h"
 #include "core/instance.h"
 #include "platform/text/text.h"
+#include "tests/support/compile_report.h"
+#include "tests/support/with_values.h"
 
 namespace rowvane {
 namespace {
 
-std::unique_ptr<RVInstance> withGraph(std::u16string_view attributes) {
-    std::u16string error;
-    return compileDefinition(uR"(
+constexpr std::u16string_view place = uR"(x="0" y="0" height="90" width="160")";
+
+std::unique_ptr<RVInstance> withGraph(std::u16string_view attributes, std::u16string_view position = place) {
+    return compileReport(withValues({position, attributes}, uR"(
         release 9; rowvane(units=1) detail(height=90)
         table(column=(type=number name=n dbname="n"))
-        graph(band=detail )" + std::u16string(attributes) +
-                                 u" name=gr_1)",
-                             &error);
+        graph(band=detail {} {} name=gr_1))"));
 }
-
-constexpr std::u16string_view place = uR"(x="0" y="0" height="90" width="160" )";
 
 std::string answer(RVInstance& instance, std::u16string_view property) {
     return toUtf8(describeProperties(instance, u"gr_1." + std::u16string(property)));
 }
 
 TEST(GraphGob, IsWrittenAsItWasRead) {
-    auto instance = withGraph(std::u16string(place) + uR"(graphtype="7"
-        title="Sales" title.dispattr.font.face="Arial" category.labeldispattr.textcolor="255"
+    auto instance = withGraph(uR"(
+        graphtype="7" title="Sales" title.dispattr.font.face="Arial" category.labeldispattr.textcolor="255"
         series.dispattr.displayexpression="series" values="sum(n for graph), n" category="n"
         values.minimumvalue="1.5" range=-1)");
-    ASSERT_TRUE(instance);
     EXPECT_EQ(answer(*instance, u"type"), "graph");
     EXPECT_EQ(answer(*instance, u"range"), "-1");
     EXPECT_EQ(answer(*instance, u"title.dispattr.font.face"), "Arial");
     EXPECT_EQ(answer(*instance, u"values.minimumvalue"), "1.5");
     const std::u16string written = describeProperties(*instance, u"rowvane.syntax");
-    auto again = compileDefinition(written);
-    ASSERT_TRUE(again) << toUtf8(written);
+    auto again = compileReport(written);
     EXPECT_EQ(toUtf8(describeProperties(*again, u"rowvane.syntax")), toUtf8(written));
     int found = 0;
     const std::u16string names = describeProperties(*instance, u"gr_1.attributes");
@@ -55,14 +52,14 @@ TEST(GraphGob, IsWrittenAsItWasRead) {
 }
 
 TEST(GraphGob, NeedsAPositionAndRefusesUnknownAttributes) {
-    EXPECT_TRUE(withGraph(place));
-    EXPECT_FALSE(withGraph(uR"(x="0" y="0" height="90")"));
-    EXPECT_FALSE(withGraph(std::u16string(place) + u"type=\"7\""));
-    EXPECT_FALSE(withGraph(std::u16string(place) + u"title.dispattr.font=\"7\""));
+    EXPECT_NO_THROW(withGraph(u""));
+    EXPECT_THROW(withGraph(u"", uR"(x="0" y="0" height="90")"), std::runtime_error);
+    EXPECT_THROW(withGraph(u"type=\"7\""), std::runtime_error);
+    EXPECT_THROW(withGraph(u"title.dispattr.font=\"7\""), std::runtime_error);
 }
 
 TEST(GraphGob, CanBeModified) {
-    auto instance = withGraph(place);
+    auto instance = withGraph(u"");
     EXPECT_EQ(
         modifyProperties(*instance, uR"(gr_1.graphtype="13" gr_1.pie.dispattr.format="0%" gr_1.range=2)"),
         u"");

@@ -3,6 +3,7 @@
 #include "paint/painter.h"
 #include "tests/layout/report.h"
 #include "tests/support/recording_canvas.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
@@ -16,12 +17,10 @@ struct OpenTree : RVRowvane {
 // Returns what a part of the window draws for a tree of two groups with two rows each. Each node is 20 pixels
 // high.
 std::string drawnTree(std::u16string_view settings, std::int64_t scrollY, int height) {
-    auto instance = report(uR"(
+    auto instance = report(4, withValues({settings}, uR"(
         rowvane(units=1 processing=8) header(height=0) detail(height=20) footer(height=0)
         group(level=1 by=("a") header.height=20 trailer.height=0)
-        tree(type=1 indent=20 )" +
-                               std::u16string(settings) + u")",
-                           4);
+        tree(type=1 indent=20 {}))"));
     instance->root = std::make_unique<OpenTree>(*instance);
     startGroups(*instance, {{0, 0}, {2, 0}});
     instance->printRun.active = true;  // with lines instead of dots

@@ -7,13 +7,11 @@
 using namespace rowvane;
 
 TEST(RepeatedValues, AreOmittedUpToTheFirstColumnThatDiffers) {
-    auto instance = report(uR"=(
+    auto instance = report({11, 11, 21, 22}, uR"=(
         rowvane(units=1) header(height=0) detail(height=10)
         sparse(names="first~tsecond")
         compute(name=first band=detail expression="int(a / 10)" x="0" y="0" width="9" height="9")
-        compute(name=second band=detail expression="mod(a, 10)" x="0" y="0" width="9" height="9"))=",
-                           {11, 11, 21, 22});
-    ASSERT_TRUE(instance);
+        compute(name=second band=detail expression="mod(a, 10)" x="0" y="0" width="9" height="9"))=");
     RepeatedValues repeated(*instance);
     std::string marks;
     for (int row = 0; row < 4; ++row) {

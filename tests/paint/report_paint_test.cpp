@@ -26,9 +26,8 @@ Image painted(ReportView& view) {
 }  // namespace
 
 TEST(ReportPaint, FillsBandsAndSelectedRowsOnTheScreenOnly) {
-    auto instance = report(
-        u"rowvane(units=1 color=65280) header(height=10) detail(height=10 color=\"255\") footer(height=0)",
-        3);
+    auto instance = report(3, uR"(
+        rowvane(units=1 color=65280) header(height=10) detail(height=10 color="255") footer(height=0))");
     instance->selectedRows.insert(instance->table->row(1)->id);
     ReportView view(*instance);
     view.size = {50, 60};
@@ -46,11 +45,10 @@ TEST(ReportPaint, FillsBandsAndSelectedRowsOnTheScreenOnly) {
 }
 
 TEST(ReportPaint, EachPaneShowsItsOwnPartOfTheReport) {
-    auto instance = report(uR"(
+    auto instance = report(1, uR"(
         rowvane(units=1) header(height=0) detail(height=20) footer(height=0)
         rectangle(band=detail x="0" y="0" width="10" height="10" brush.hatch="6" brush.color="255" pen.style="5"
-            pen.width="1" pen.color="0"))",
-                           1);
+            pen.width="1" pen.color="0"))");
     ReportView view(*instance);
     view.size = {100, 40};
     view.splitX = 40;
@@ -80,13 +78,12 @@ LResult reportProcedure(WindowHandle window, unsigned message, WParam wParam, LP
 }  // namespace
 
 TEST(ReportPaint, IndicatorsMoveWithTheCurrentRowAndCell) {
-    auto instance = report(
-        u"rowvane(units=1) header(height=0) detail(height=20 color=\"15132390\") footer(height=0) "
-        u"column(id=1 band=detail x=\"10\" y=\"2\" width=\"60\" height=\"16\" tabsequence=10 ddlb.limit=0 "
-        u"font.height=\"-9\") "
-        // The foreground covers all rows. Their cells are visible, but can't have an editor.
-        uR"(text(band=foreground x="0" y="0" width="9" height="9" text="" sizetodisplay=1))",
-        {1, 2, 3});
+    // The foreground covers all rows. Their cells are visible, but can't have an editor.
+    auto instance = report({1, 2, 3}, uR"(
+        rowvane(units=1) header(height=0) detail(height=20 color="15132390") footer(height=0)
+        column(id=1 band=detail x="10" y="2" width="60" height="16" tabsequence=10 ddlb.limit=0
+            font.height="-9")
+        text(band=foreground x="0" y="0" width="9" height="9" text="" sizetodisplay=1))");
     ReportView view(*instance);
     view.size = {100, 61};
     shown = &view;

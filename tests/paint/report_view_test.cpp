@@ -12,10 +12,9 @@ using namespace rowvane;
 
 TEST(ReportView, AWideReportNeedsSeveralPagesSideBySide) {
     auto wide = [](std::u16string_view settings) {
-        auto instance = report(withValues({settings}, uR"(
+        auto instance = report(1, withValues({settings}, uR"(
             rowvane(units=1 {}) detail(height=20)
-            text(band=detail x="1400" y="0" width="100" height="10" text=""))"),
-                               1);
+            text(band=detail x="1400" y="0" width="100" height="10" text=""))"));
         rvReportComputeWidth(*instance);
         ReportView view(*instance);
         view.size = {700, 500};
@@ -27,10 +26,9 @@ TEST(ReportView, AWideReportNeedsSeveralPagesSideBySide) {
 
 TEST(ReportView, ABorderNeedsNoPageOfItsOwn) {
     for (const char16_t* border : {u"0", u"1", u"2", u"6"}) {
-        auto instance = report(withValues({border}, uR"(
+        auto instance = report(1, withValues({border}, uR"(
             rowvane(units=1) detail(height=20)
-            text(band=detail x="0" y="0" width="700" height="10" text="" border="{}"))"),
-                               1);
+            text(band=detail x="0" y="0" width="700" height="10" text="" border="{}"))"));
         ReportView view(*instance);
         view.size = {700, 500};
         EXPECT_EQ(rvPrintGetPageColumns(view), 1);
@@ -38,7 +36,7 @@ TEST(ReportView, ABorderNeedsNoPageOfItsOwn) {
 }
 
 TEST(ReportView, PanesScrollHorizontallyByThemselves) {
-    auto instance = report(u"rowvane(units=1) header(height=20) detail(height=20)", 100);
+    auto instance = report(100, u"rowvane(units=1) header(height=20) detail(height=20)");
     ReportView view(*instance);
     view.size = {400, 121};
     view.layOut();
@@ -56,10 +54,9 @@ TEST(ReportView, PanesScrollHorizontallyByThemselves) {
 }
 
 TEST(ReportView, SumsOfThePageIncludeOnlyVisibleRows) {
-    auto instance = report(uR"=(
+    auto instance = report({1, 2, 3, 4, 5, 6}, uR"=(
         rowvane(units=1) header(height=0) detail(height=20) footer(height=20)
-        compute(name=s band=footer x="0" y="0" width="50" height="20" expression="sum(a for page)"))=",
-                           {1, 2, 3, 4, 5, 6});
+        compute(name=s band=footer x="0" y="0" width="50" height="20" expression="sum(a for page)"))=");
     ReportView view(*instance);
     view.size = {400, 61};
     view.layOut();
@@ -71,11 +68,10 @@ TEST(ReportView, SumsOfThePageIncludeOnlyVisibleRows) {
 }
 
 TEST(ReportView, RowsSideBySideHaveSeparateObjects) {
-    auto instance = report(uR"(
+    auto instance = report(7, uR"(
         rowvane(units=1 rows_per_detail=2) header(height=0) detail(height=20)
         column(name=one id=1 band=detail x="0" y="0" width="50" height="20")
-        column(name=two id=1 row_in_detail=2 band=detail x="60" y="0" width="50" height="20"))",
-                           7);
+        column(name=two id=1 row_in_detail=2 band=detail x="60" y="0" width="50" height="20"))");
     ReportView view(*instance);
     view.size = {400, 100};
     view.layOut();

@@ -7,6 +7,7 @@
 #include "data/retrieve/retrieve.h"
 #include "expr/evaluate.h"
 #include "platform/text/text.h"
+#include "tests/support/compile_report.h"
 #include "tests/support/fake_database.h"
 #include "tests/support/with_values.h"
 
@@ -14,18 +15,29 @@ using namespace rowvane;
 
 namespace {
 
+void run(Database& database, std::u16string_view statement) {
+    auto cursor = database.openCursor();
+    ASSERT_TRUE(cursor->prepare(statement) && cursor->execute()) << toUtf8(statement);
+}
+
 std::shared_ptr<Database> shop() {
     std::shared_ptr<Database> database = std::move(*connectDatabase({.database = u":memory:"}));
-    for (const char16_t* statement : {u"CREATE TABLE orders (order_no INTEGER PRIMARY KEY, city VARCHAR(20), "
-                                      u"amount DECIMAL(9, 2), day DATE)",
-                                      u"CREATE TABLE cities (name TEXT PRIMARY KEY, country TEXT)",
-                                      u"INSERT INTO orders VALUES (1, 'Rome', 12.5, '2026-01-02'), (2, "
-                                      u"'Oslo', 7, NULL), (3, 'Rome', 1, NULL)",
-                                      u"INSERT INTO cities VALUES ('Rome', 'Italy'), ('Oslo', 'Norway')"}) {
-        auto cursor = database->openCursor();
-        EXPECT_TRUE(cursor->prepare(statement) && cursor->execute());
-    }
+    run(*database, uR"(
+        CREATE TABLE orders (order_no INTEGER PRIMARY KEY, city VARCHAR(20), amount DECIMAL(9, 2), day DATE))");
+    run(*database, u"CREATE TABLE cities (name TEXT PRIMARY KEY, country TEXT)");
+    run(*database, uR"(
+        INSERT INTO orders VALUES
+            (1, 'Rome', 12.5, '2026-01-02'), (2, 'Oslo', 7, NULL), (3, 'Rome', 1, NULL))");
+    run(*database, u"INSERT INTO cities VALUES ('Rome', 'Italy'), ('Oslo', 'Norway')");
     return database;
+}
+
+// Creates the tables for the settings of columns.
+void createSettings(Database& database) {
+    run(database, uR"(
+        CREATE TABLE rowvane_columns (table_name, column_name, heading, label, format, initial, edit_style,
+            rule, attributes, heading_attributes, width, height))");
+    run(database, u"CREATE TABLE rowvane_edit_styles (name, attributes, code_table)");
 }
 
 }  // namespace
@@ -85,8 +97,7 @@ TEST(SyntaxGenerator, DoesNotEvaluateColumnNames) {
     for (std::u16string_view style : {u"tabular", u"grid", u"form"}) {
         auto text = syntaxFromSql(database, select, {}, u"style(type=" + std::u16string(style) + u')');
         ASSERT_TRUE(text) << toUtf8(text.error().text);
-        auto report = compileDefinition(text->definition);
-        ASSERT_NE(report, nullptr) << toUtf8(text->definition);
+        auto report = compileReport(text->definition);
         const std::string colon = style == u"form" ? ":" : "";
         EXPECT_EQ(toUtf8(describeProperties(*report, u"compute_0001_t.text compute_0002_t.text")),
                   "R&&d String(6 * 7)" + colon + "\n~\"<b>' ~t" + colon);
@@ -102,8 +113,7 @@ TEST(SyntaxGenerator, FillsADocumentWithTheColumns) {
                                         {.name = u"twice", .expression = u"pay * 2"}}};
     auto text = syntaxFromDescription(sales, u"SELECT city, pay FROM sale", {}, u"style(type=richtext)");
     ASSERT_TRUE(text) << toUtf8(text.error().text);
-    auto report = compileDefinition(*text);
-    ASSERT_NE(report, nullptr) << toUtf8(*text);
+    auto report = compileReport(*text);
     EXPECT_EQ(toUtf8(describeProperties(*report, u"pay.id twice.expression")), "2\npay * 2");
     EXPECT_NE(text->find(u"City: "), text->npos);
     EXPECT_NE(text->find(u"MERGEFIELD TWICE"), text->npos);
@@ -134,21 +144,18 @@ TEST(SyntaxGenerator, AllowsUpdatesOnlyOfRowsThatCanBeIdentified) {
     for (const auto& [select, columns, updateTable] : cases) {
         auto text = syntaxFromSql(database, select, {{u"town", RVColumnType::Char}}, u"");
         ASSERT_TRUE(text) << toUtf8(text.error().text);
-        auto report = compileDefinition(text->definition);
-        ASSERT_NE(report, nullptr) << toUtf8(text->definition);
+        auto report = compileReport(text->definition);
         EXPECT_EQ(toUtf8(describeProperties(*report, u"rowvane.table.columns rowvane.table.updatetable")),
                   std::string(columns) + "\n" + updateTable);
     }
 }
 
 TEST(SyntaxGenerator, RecognizesNumbersWithoutRows) {
-    auto text = syntaxFromSql(shop(),
-                              u"SELECT amount * 2 AS twice, sum(amount) AS total, city || '*' AS star "
-                              u"FROM orders WHERE city = 'Bonn'",
-                              {}, u"");
+    const std::u16string_view select = uR"(
+        SELECT amount * 2 AS twice, sum(amount) AS total, city || '*' AS star FROM orders WHERE city = 'Bonn')";
+    auto text = syntaxFromSql(shop(), select, {}, u"");
     ASSERT_TRUE(text) << toUtf8(text.error().text);
-    auto report = compileDefinition(text->definition);
-    ASSERT_NE(report, nullptr);
+    auto report = compileReport(text->definition);
     EXPECT_EQ(toUtf8(describeProperties(*report, u"twice.coltype total.coltype star.coltype")),
               "number\nnumber\nchar(1000000)");
 }
@@ -156,15 +163,11 @@ TEST(SyntaxGenerator, RecognizesNumbersWithoutRows) {
 // Integer columns of SQLite store 64 bits, such as times in milliseconds and file sizes.
 TEST(SyntaxGenerator, SupportsLargeIntegers) {
     auto database = shop();
-    for (const char16_t* statement : {uR"(CREATE TABLE "my files" (id INTEGER PRIMARY KEY, "size" INTEGER))",
-                                      u"INSERT INTO \"my files\" VALUES (1, 5), (2, 1735689600000)"}) {
-        auto cursor = database->openCursor();
-        ASSERT_TRUE(cursor->prepare(statement) && cursor->execute());
-    }
+    run(*database, uR"(CREATE TABLE "my files" (id INTEGER PRIMARY KEY, "size" INTEGER))");
+    run(*database, uR"(INSERT INTO "my files" VALUES (1, 5), (2, 1735689600000))");
     auto text = syntaxFromSql(database, uR"(SELECT id, "size" FROM "my files")", {}, u"");
     ASSERT_TRUE(text) << toUtf8(text.error().text);
-    auto report = compileDefinition(text->definition);
-    ASSERT_NE(report, nullptr);
+    auto report = compileReport(text->definition);
     report->table->transaction.bound = database;
     EXPECT_EQ(rvTableRetrieve(*report), 2);
     EXPECT_EQ(toUtf8(describeProperties(*report, u"id.coltype size.coltype rowvane.data")),
@@ -172,12 +175,11 @@ TEST(SyntaxGenerator, SupportsLargeIntegers) {
 }
 
 TEST(SyntaxGenerator, HeadingsOfJoinsContainTheTables) {
-    auto text = syntaxFromSql(
-        shop(), u"SELECT orders.city, cities.name FROM orders JOIN cities ON cities.name = orders.city", {},
-        u"");
+    const std::u16string_view select =
+        u"SELECT orders.city, cities.name FROM orders JOIN cities ON cities.name = orders.city";
+    auto text = syntaxFromSql(shop(), select, {}, u"");
     ASSERT_TRUE(text) << toUtf8(text.error().text);
-    auto report = compileDefinition(text->definition);
-    ASSERT_NE(report, nullptr);
+    auto report = compileReport(text->definition);
     EXPECT_EQ(toUtf8(describeProperties(*report, u"cities_name_t.text")), "\"Cities\r\nName\"");
 }
 
@@ -207,8 +209,7 @@ TEST(SyntaxGenerator, AppliesTheValidPartsOfAStyle) {
         auto text = syntaxFromSql(database, u"SELECT city FROM orders", {}, style);
         ASSERT_TRUE(text) << toUtf8(text.error().text);
         EXPECT_EQ(toUtf8(text->complaint), "Style string '" + toUtf8(style) + "' is not valid.");
-        auto report = compileDefinition(text->definition);
-        ASSERT_NE(report, nullptr);
+        auto report = compileReport(text->definition);
         EXPECT_EQ(toUtf8(describeProperties(*report, u"rowvane.processing")), "1");
     }
 }
@@ -216,7 +217,7 @@ TEST(SyntaxGenerator, AppliesTheValidPartsOfAStyle) {
 TEST(SyntaxGenerator, CanOmitTheSelect) {
     auto text = syntaxFromSql(shop(), std::nullopt, {}, u"");
     ASSERT_TRUE(text) << toUtf8(text.error().text);
-    EXPECT_NE(compileDefinition(text->definition), nullptr) << toUtf8(text->definition);
+    EXPECT_NO_THROW(compileReport(text->definition)) << toUtf8(text->definition);
     EXPECT_NE(text->definition.find(u"retrieve=\"\""), std::u16string::npos);
 }
 
@@ -241,8 +242,7 @@ TEST(SyntaxGenerator, CreatesACrosstabFromLists) {
             style(type=crosstab)
             crosstab(rows="{}" columns="{}" values="sum({} for crosstab)"))="));
         ASSERT_TRUE(text) << toUtf8(text.error().text);
-        auto report = compileDefinition(text->definition);
-        ASSERT_NE(report, nullptr) << toUtf8(text->definition);
+        auto report = compileReport(text->definition);
         report->noUserPrompt = true;
         report->table->transaction.bound = database;
         EXPECT_EQ(rvTableRetrieve(*report), 2) << toUtf8(text->definition);
@@ -252,14 +252,10 @@ TEST(SyntaxGenerator, CreatesACrosstabFromLists) {
 
 TEST(SyntaxGenerator, RecognizesGeneratedKeysAndRowVersions) {
     std::shared_ptr<Database> database = std::move(*connectDatabase({.database = u":memory:"}));
-    auto cursor = database->openCursor();
-    ASSERT_TRUE(
-        cursor->prepare(u"CREATE TABLE scan (id INTEGER PRIMARY KEY AUTOINCREMENT, code BINARY(8))") &&
-        cursor->execute());
+    run(*database, u"CREATE TABLE scan (id INTEGER PRIMARY KEY AUTOINCREMENT, code BINARY(8))");
     auto text = syntaxFromSql(database, u"SELECT id, code FROM scan", {}, u"");
     ASSERT_TRUE(text) << toUtf8(text.error().text);
-    auto report = compileDefinition(text->definition);
-    ASSERT_NE(report, nullptr) << toUtf8(text->definition);
+    auto report = compileReport(text->definition);
     EXPECT_EQ(toUtf8(describeProperties(*report, u"id.identity id.tabsequence code.tabsequence")),
               "yes\n0\n10");
     const RVAttribute& rule = report->table->column(2).validation;
@@ -273,28 +269,22 @@ TEST(SyntaxGenerator, RecognizesGeneratedKeysAndRowVersions) {
 
 TEST(SyntaxGenerator, UsesTheColumnSettingsInTheDatabase) {
     auto database = shop();
-    for (const char16_t* statement :
-         {u"CREATE TABLE rowvane_columns (table_name, column_name, heading, label, format, initial, "
-          u"edit_style, "
-          u"rule, attributes, heading_attributes, width, height)",
-          u"CREATE TABLE rowvane_edit_styles (name, attributes, code_table)",
-          u"CREATE TABLE rowvane_rules (name, condition, message)",
-          u"INSERT INTO rowvane_columns (table_name, column_name, heading, format, initial, rule) VALUES "
-          u"('orders', 'amount', 'To \"pay\"', '#,##0.00', '5', 'positive')",
-          u"INSERT INTO rowvane_columns (table_name, column_name, edit_style, attributes, width) VALUES "
-          u"('orders', 'city', 'cities', 'color=\"255\"', 40)",
-          u"INSERT INTO rowvane_edit_styles VALUES ('cities', 'ddlb.limit=0 ddlb.allowedit=no', "
-          u"'Roma' || char(9) || 'Rome/Oslo' || char(9) || 'Oslo')",
-          u"INSERT INTO rowvane_rules VALUES ('positive', '@pay > 0 or ''@pay'' = \"~\"@x\"', '''Not '' + "
-          u"@pay')"}) {
-        auto cursor = database->openCursor();
-        ASSERT_TRUE(cursor->prepare(statement) && cursor->execute()) << toUtf8(statement);
-    }
+    createSettings(*database);
+    run(*database, u"CREATE TABLE rowvane_rules (name, condition, message)");
+    run(*database, uR"(
+        INSERT INTO rowvane_columns (table_name, column_name, heading, format, initial, rule)
+            VALUES ('orders', 'amount', 'To "pay"', '#,##0.00', '5', 'positive'))");
+    run(*database, uR"(
+        INSERT INTO rowvane_columns (table_name, column_name, edit_style, attributes, width)
+            VALUES ('orders', 'city', 'cities', 'color="255"', 40))");
+    run(*database, uR"(
+        INSERT INTO rowvane_edit_styles VALUES ('cities', 'ddlb.limit=0 ddlb.allowedit=no',
+            'Roma' || char(9) || 'Rome/Oslo' || char(9) || 'Oslo'))");
+    run(*database, uR"(
+        INSERT INTO rowvane_rules VALUES ('positive', '@pay > 0 or ''@pay'' = "~"@x"', '''Not '' + @pay'))");
     auto text = syntaxFromSql(database, u"SELECT order_no, city, amount FROM orders", {}, u"");
     ASSERT_TRUE(text) << toUtf8(text.error().text);
-    std::u16string error;
-    auto report = compileDefinition(text->definition, &error);
-    ASSERT_NE(report, nullptr) << toUtf8(error) << toUtf8(text->definition);
+    auto report = compileReport(text->definition);
     EXPECT_EQ(
         toUtf8(describeProperties(*report, u"amount_t.text amount.format amount.initial city.edit.style "
                                            u"city.edit.name city.color")),
@@ -305,8 +295,7 @@ TEST(SyntaxGenerator, UsesTheColumnSettingsInTheDatabase) {
 
     auto query = syntaxFromSql(database, u"SELECT city, amount FROM orders", {}, u"style(type=query)");
     ASSERT_TRUE(query) << toUtf8(query.error().text);
-    report = compileDefinition(query->definition);
-    ASSERT_NE(report, nullptr) << toUtf8(query->definition);
+    report = compileReport(query->definition);
     EXPECT_EQ(toUtf8(describeProperties(*report, u"city.ddlb.allowedit amount_t.text")), "yes\nAmount");
 }
 
@@ -326,23 +315,16 @@ TEST(SyntaxGenerator, RunsNoExpressionsFromTheDatabase) {
     };
     for (const auto& [column, value, heading, format, leftOut] : cases) {
         auto database = shop();
-        for (const std::u16string& statement :
-             {std::u16string(
-                  u"CREATE TABLE rowvane_columns (table_name, column_name, heading, label, format, "
-                  u"initial, edit_style, rule, attributes, heading_attributes, width, height)"),
-              std::u16string(u"CREATE TABLE rowvane_edit_styles (name, attributes, code_table)"),
-              std::u16string(
-                  u"INSERT INTO rowvane_edit_styles VALUES ('red', 'color=\"0~tstring(6 * 7)\"', '')"),
-              std::u16string(u"INSERT INTO rowvane_columns (table_name, column_name, heading, format) VALUES "
-                             u"('orders', 'city', 'Town', '@@')"),
-              u"UPDATE rowvane_columns SET " + column + u" = " + value}) {
-            auto cursor = database->openCursor();
-            ASSERT_TRUE(cursor->prepare(statement) && cursor->execute()) << toUtf8(statement);
-        }
+        createSettings(*database);
+        run(*database,
+            uR"=(INSERT INTO rowvane_edit_styles VALUES ('red', 'color="0~tstring(6 * 7)"', ''))=");
+        run(*database, uR"(
+            INSERT INTO rowvane_columns (table_name, column_name, heading, format)
+                VALUES ('orders', 'city', 'Town', '@@'))");
+        run(*database, u"UPDATE rowvane_columns SET " + column + u" = " + value);
         auto text = syntaxFromSql(database, u"SELECT city, city AS again FROM orders", {}, u"");
         ASSERT_TRUE(text) << toUtf8(text.error().text);
-        auto report = compileDefinition(text->definition);
-        ASSERT_NE(report, nullptr) << toUtf8(text->definition);
+        auto report = compileReport(text->definition);
         EXPECT_EQ(toUtf8(describeProperties(*report, u"city_t.text")), heading);
         EXPECT_EQ(toUtf8(describeProperties(*report, u"city.format")), format);
         EXPECT_TRUE(*heading != 'T' || text->definition.find(u"6 * 7") == text->definition.npos)
@@ -359,23 +341,18 @@ TEST(SyntaxGenerator, RunsNoExpressionsFromTheDatabase) {
 
 TEST(SyntaxGenerator, MakesButtonsWideEnoughForTheirTexts) {
     auto database = shop();
-    for (const char16_t* statement :
-         {u"CREATE TABLE rowvane_columns (table_name, column_name, heading, label, format, initial, "
-          u"edit_style, rule, attributes, heading_attributes, width, height)",
-          u"CREATE TABLE rowvane_edit_styles (name, attributes, code_table)",
-          u"CREATE TABLE letters (one CHAR(1), paid CHAR(1), sent CHAR(1))",
-          u"INSERT INTO rowvane_columns (table_name, column_name, edit_style) VALUES "
-          u"('letters', 'paid', 'payment'), ('letters', 'sent', 'delivery')",
-          u"INSERT INTO rowvane_edit_styles VALUES ('payment', 'radiobuttons.columns=1', "
-          u"'By card' || char(9) || 'c/In cash' || char(9) || 'm/'), "
-          u"('delivery', 'checkbox.text=\"Has been sent\" checkbox.on=\"y\" checkbox.off=\"n\"', '')"}) {
-        auto cursor = database->openCursor();
-        ASSERT_TRUE(cursor->prepare(statement) && cursor->execute()) << toUtf8(statement);
-    }
+    createSettings(*database);
+    run(*database, u"CREATE TABLE letters (one CHAR(1), paid CHAR(1), sent CHAR(1))");
+    run(*database, uR"(
+        INSERT INTO rowvane_columns (table_name, column_name, edit_style)
+            VALUES ('letters', 'paid', 'payment'), ('letters', 'sent', 'delivery'))");
+    run(*database, uR"(
+        INSERT INTO rowvane_edit_styles VALUES
+            ('payment', 'radiobuttons.columns=1', 'By card' || char(9) || 'c/In cash' || char(9) || 'm/'),
+            ('delivery', 'checkbox.text="Has been sent" checkbox.on="y" checkbox.off="n"', ''))");
     auto text = syntaxFromSql(database, u"SELECT one, paid, sent FROM letters", {}, u"");
     ASSERT_TRUE(text) << toUtf8(text.error().text);
-    auto report = compileDefinition(text->definition);
-    ASSERT_NE(report, nullptr) << toUtf8(text->definition);
+    auto report = compileReport(text->definition);
     const auto number = [&](const char16_t* request) {
         return textToLong(describeProperties(*report, request));
     };
@@ -391,8 +368,7 @@ TEST(SyntaxGenerator, WritesDefinitionsForDescribedColumns) {
             {.name = u"name", .heading = u"Name", .characters = 20}}};
     auto text = syntaxFromDescription(employees, u"SELECT id, name FROM emp", {}, u"");
     ASSERT_TRUE(text) << toUtf8(text.error().text);
-    auto report = compileDefinition(*text);
-    ASSERT_NE(report, nullptr) << toUtf8(*text);
+    auto report = compileReport(*text);
     EXPECT_EQ(toUtf8(describeProperties(*report,
                                         u"rowvane.header.height rowvane.detail.height id.x id.width name.x "
                                         u"name.width id_t.text name_t.text id.key")),
@@ -428,8 +404,6 @@ TEST(SyntaxGenerator, WritesDefinitionsForDescribedColumns) {
               "Style string 'style(type=bogus)' is not valid.");
     EXPECT_EQ(toUtf8(syntaxFromDescription(sales, u"", {}, u"rowvane(rows_per_detail=400)").error().text),
               "Cannot generate Rowvane with more than 1000 columns.");
-    sales.columns[1].attributes = uR"(
-        color="1")
-        text(text="2")";
+    sales.columns[1].attributes = uR"=(color="1") text(text="2")=";
     EXPECT_FALSE(syntaxFromDescription(sales, u"", {}, u"")) << "attributes open no statement";
 }

@@ -268,9 +268,8 @@ TEST_F(SqliteTest, CancelEndsTheRunningStatement) {
             std::this_thread::yield();
         }
     });
-    EXPECT_EQ("interrupted", query(*database_,
-                                   u"WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n) "
-                                   u"SELECT max(i) FROM n"));
+    EXPECT_EQ("interrupted", query(*database_, uR"(
+        WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n) SELECT max(i) FROM n)"));
 }
 
 TEST_F(SqliteTest, WritesLiteralsThatReadBackTheSame) {

@@ -13,26 +13,26 @@ TEST(GraphicSelect, IsConvertedToSql) {
         const char16_t* query;
         const char16_t* sql;
     } cases[] = {
-        {u"QFSELECT(TABLE(NAME=\"orders\") COLUMN(NAME=\"orders.id\") COLUMN(NAME=\"order\") "
-         u"COMPUTE(NAME=\"sum(price * ~\"number~\")\")) ARG(NAME = \"from\" TYPE = number)",
+        {uR"=(QFSELECT(TABLE(NAME="orders") COLUMN(NAME="orders.id") COLUMN(NAME="order")
+            COMPUTE(NAME="sum(price * ~"number~")")) ARG(NAME = "from" TYPE = number))=",
          uR"(SELECT orders.id, "order", sum(price * "number") FROM orders)"},
-        {u"qfselect( distinct table(name='a') table(name='b') column(name='x') join(left='a.i' op='=' "
-         u"right='b.i') "
-         u"join(left='a.j' op='<>' right='b.j') where(exp1='x' op='>' exp2=':low'))",
+        {uR"(qfselect( distinct table(name='a') table(name='b') column(name='x')
+            join(left='a.i' op='=' right='b.i') join(left='a.j' op='<>' right='b.j')
+            where(exp1='x' op='>' exp2=':low')))",
          u"SELECT DISTINCT x FROM a, b WHERE a.i = b.i AND a.j <> b.j AND (x > :low)"},
-        {u"QFSELECT(TABLE(NAME=\"t\")COLUMN(NAME=\"c1\") WHERE(EXP1 = \"(((c1\" OP = \"=\" EXP2 = \"'abc')\" "
-         u" "
-         u"LOGIC = \"and\")  WHERE(EXP1 = \"(c2\" OP = \">\"  EXP2 = \"5))\" LOGIC = \"or\") "
+        {u"QFSELECT(TABLE(NAME=\"t\")COLUMN(NAME=\"c1\") "
+         u"WHERE(EXP1 = \"(((c1\" OP = \"=\" EXP2 = \"'abc')\"  LOGIC = \"and\")  "
+         u"WHERE(EXP1 = \"(c2\" OP = \">\"  EXP2 = \"5))\" LOGIC = \"or\") "
          u"WHERE(EXP1 = \"((c3\" OP = \"like\" EXP2 = \"'x%')))\")  GROUP(NAME=\"c1\") "
          u"HAVING(EXP1=\"count(*)\" OP=\">\" EXP2=\"\x01\" LOGIC=\"and\"))",
          u"SELECT c1 FROM t WHERE (((c1 = 'abc') and (c2 > 5)) or ((c3 like 'x%'))) GROUP BY c1 "
          u"HAVING count(*) > \x01"},
-        {u"QFSELECT(TABLE(NAME=\"t\")COLUMN(NAME=\"~\"my t~\".~\"first name~\"\")COLUMN(NAME=\"b\"))"
-         u" ORDER(NAME = \"my t.first name\" ASC =  yes)  ORDER(NAME = \"2\" ASC =  no) ",
+        {uR"(QFSELECT(TABLE(NAME="t")COLUMN(NAME="~"my t~".~"first name~"")COLUMN(NAME="b"))
+            ORDER(NAME = "my t.first name" ASC =  yes)  ORDER(NAME = "2" ASC =  no) )",
          uR"(SELECT "my t"."first name", b FROM t ORDER BY "my t"."first name" ASC, 2 DESC)"},
-        {u"QFSELECT(COLUMN(NAME=\"a\")TABLE(NAME=\"t\")) UNION QFSELECT(COLUMN(NAME=\"b\")TABLE(NAME=\"u\") "
-         u"WHERE(EXP1=\"b\" OP=\"in\" NEST=(QFSELECT(COLUMN(NAME=\"c\")TABLE(NAME=\"v\"))))) "
-         u"ORDER(NAME=\"a\" ASC=yes)",
+        {uR"(QFSELECT(COLUMN(NAME="a")TABLE(NAME="t")) UNION QFSELECT(COLUMN(NAME="b")TABLE(NAME="u")
+            WHERE(EXP1="b" OP="in" NEST=(QFSELECT(COLUMN(NAME="c")TABLE(NAME="v")))))
+            ORDER(NAME="a" ASC=yes))",
          u"SELECT a FROM t UNION SELECT b FROM u WHERE b in (SELECT c FROM v) ORDER BY a ASC"},
     };
     for (const Case& test : cases) {

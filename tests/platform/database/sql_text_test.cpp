@@ -135,10 +135,9 @@ TEST(SqlText, ListsTheTablesOfASelect) {
 }
 
 TEST(SqlText, ReturnsSelectedExpressionsWithoutAliases) {
-    std::u16string_view sql =
-        u"select distinct a, t.b as total, max(c, 1) \"Most\", case when d then 1 end, e + f g, cast(h as "
-        u"int), "
-        u"i collate nocase, (select j from u) k, :arg, 'x' from t";
+    std::u16string_view sql = uR"(
+        select distinct a, t.b as total, max(c, 1) "Most", case when d then 1 end, e + f g, cast(h as int),
+            i collate nocase, (select j from u) k, :arg, 'x' from t)";
     const char16_t* expected[] = {u"a",
                                   u"t.b",
                                   u"max(c, 1)",
