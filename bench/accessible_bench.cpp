@@ -6,6 +6,7 @@
 
 #include "rowvane/accessible.h"
 #include "rowvane/chains.h"
+#include "tests/support/compile_control.h"
 
 namespace {
 
@@ -13,15 +14,14 @@ constexpr std::int32_t rowCount = 1'000'000;
 
 RVHandle report() {
     static const RVHandle window = [] {
-        RVHandle made = rvCompile(uR"(
+        RVHandle made = compileControl(uR"(
             release 10.5; rowvane(units=1) header(height=20) detail(height=20) summary(height=20)
             table(column=(type=long name=region dbname="region")
                 column=(type=long name=amount dbname="amount"))
             group(level=1 header.height=20 trailer.height=0 by=("region"))
             text(band=header.1 text="Region" x="0" y="0" width="90" height="16")
             column(band=detail id=1 x="0" y="0" width="90" height="16" tabsequence=10)
-            column(band=detail id=2 x="100" y="0" width="90" height="16" tabsequence=20))",
-                                  nullptr, nullptr, nullptr);
+            column(band=detail id=2 x="100" y="0" width="90" height="16" tabsequence=20))");
         std::vector<RVFunctionValue> items(2 * std::size_t{rowCount}), rows(rowCount);
         for (std::size_t i = 0; i < rows.size(); ++i) {
             items[2 * i] = {.type = RV_LONG, .number = static_cast<double>(i / 100)};

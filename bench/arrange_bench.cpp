@@ -3,11 +3,8 @@
 #include <benchmark/benchmark.h>
 #include <sqlite3.h>
 
-#include <stdexcept>
-
 #include "control/window_procedure.h"
 #include "core/control_view.h"
-#include "core/definition/compile.h"
 #include "core/definition/describe.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
@@ -15,6 +12,7 @@
 #include "data/editing/row_edit.h"
 #include "platform/window/window.h"
 #include "platform/window/window_messages.h"
+#include "tests/support/compile_report.h"
 #include "tests/support/with_values.h"
 
 namespace rowvane {
@@ -23,13 +21,12 @@ namespace {
 constexpr int rows = 1'000'000;
 
 std::unique_ptr<RVInstance> report(std::u16string_view statements) {
-    auto instance = compileDefinition(withValues({statements}, uR"(
+    auto instance = compileReport(withValues({statements}, uR"(
         release 10.5; rowvane(units=1) detail(height=20)
         table(column=(type=long name=a dbname="a")
             column=(type=long name=b dbname="b")
             column=(type=number name=amount dbname="amount"))
         {})"));
-    if (!instance) throw std::runtime_error("the definition doesn't compile");
     RowSet& set = instance->table->data();
     for (int i = 0; i < rows; ++i) {
         RVRowRecord* row = set.newRow();
@@ -82,12 +79,11 @@ BENCHMARK(sumByGroup)->Unit(benchmark::kMillisecond);
 void sumByGroupInSqlite(benchmark::State& state) {
     sqlite3* database = nullptr;
     sqlite3_open(":memory:", &database);
-    sqlite3_exec(
-        database,
-        "CREATE TABLE t (a INTEGER, b INTEGER, amount REAL); WITH RECURSIVE n(i) AS (SELECT 0 UNION "
-        "ALL SELECT i + 1 FROM n WHERE i < 999999) INSERT INTO t SELECT i / 10000, i / 100, i % 97 * "
-        "0.5 FROM n",
-        nullptr, nullptr, nullptr);
+    const char* fill = R"(
+        CREATE TABLE t (a INTEGER, b INTEGER, amount REAL);
+        WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n WHERE i < 999999)
+            INSERT INTO t SELECT i / 10000, i / 100, i % 97 * 0.5 FROM n)";
+    sqlite3_exec(database, fill, nullptr, nullptr, nullptr);
     sqlite3_stmt* statement = nullptr;
     sqlite3_prepare_v2(database, "SELECT a, b, sum(amount) FROM t GROUP BY a, b", -1, &statement, nullptr);
     for (auto _ : state) {
@@ -127,11 +123,10 @@ BENCHMARK(changeItemUnderSums)->Unit(benchmark::kMillisecond);
 void fillItemByItem(benchmark::State& state, std::u16string_view group, const char16_t* total) {
     constexpr int added = 100'000;
     for (auto _ : state) {
-        auto instance = compileDefinition(withValues({group}, uR"(
+        auto instance = compileReport(withValues({group}, uR"(
             release 10.5; rowvane(units=1) detail(height=20)
             table(column=(type=long name=a dbname="a") column=(type=number name=n dbname="n"))
             {})"));
-        if (!instance) throw std::runtime_error("the definition doesn't compile");
         for (int row = 1; row <= added; ++row) {
             rvTableInsertRow(*instance, 0, RVBuffer::Primary);
             rvItemSetTyped(*instance, {row, 1}, row / 10);

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "rowvane/chains.h"
+#include "tests/support/compile_control.h"
 
 namespace {
 
@@ -12,12 +13,11 @@ constexpr std::int32_t rowCount = 100'000;
 
 RVHandle report() {
     static const RVHandle control = [] {
-        RVHandle made = rvCompile(uR"(
+        RVHandle made = compileControl(uR"(
             release 10.5; rowvane(units=1)
             table(column=(type=char(20) name=region dbname="region")
                 column=(type=number name=amount dbname="amount")
-                column=(type=long name=year dbname="year")))",
-                                  nullptr, nullptr, nullptr);
+                column=(type=long name=year dbname="year")))");
         RVObjectStorage* root = rvCreateObjectStorage(made);
         const RVFunctionValue row[] = {{.type = RV_TEXT, .text = u"North"},
                                        {.type = RV_NUMBER, .number = 12.5},

@@ -3,11 +3,11 @@
 
 #include <stdexcept>
 
-#include "core/definition/compile.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/retrieve/retrieve.h"
 #include "layout/control_setup.h"
+#include "tests/support/compile_report.h"
 
 namespace rowvane {
 namespace {
@@ -25,21 +25,20 @@ const std::shared_ptr<Database>& sales() {
     static const std::shared_ptr<Database> database = [] {
         std::shared_ptr<Database> made = std::move(*connectDatabase({.database = u":memory:"}));
         run(*made, u"CREATE TABLE sale (town TEXT, year INTEGER, amount REAL)");
-        run(*made,
-            u"WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n WHERE i < 999999) "
-            u"INSERT INTO sale SELECT 'Town ' || (i * 7919 % 100), 1990 + i / 100 % 30, i % 97 * 0.5 FROM "
-            u"n");
+        run(*made, uR"(
+            WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n WHERE i < 999999)
+                INSERT INTO sale
+                    SELECT 'Town ' || (i * 7919 % 100), 1990 + i / 100 % 30, i % 97 * 0.5 FROM n)");
         return made;
     }();
     return database;
 }
 
 void crosstabOfManyRows(benchmark::State& state) {
-    auto crosstab = compileDefinition(uR"=(
+    auto crosstab = compileReport(uR"=(
         release 10.5; rowvane(processing=4 crosstab.dynamic=yes)
         table(retrieve="SELECT town, year, amount FROM sale")
         crosstab(band=foreground columns="year" rows="town" values="sum(amount for crosstab)"))=");
-    if (!crosstab) throw std::runtime_error("the definition doesn't compile");
     crosstab->table->transaction.bound = sales();
     setUpDataStore(*crosstab);
     for (auto _ : state)

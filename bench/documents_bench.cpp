@@ -5,11 +5,12 @@
 #include <string>
 #include <vector>
 
-#include "core/definition/compile.h"
 #include "core/rows/table_block.h"
 #include "data/retrieve/retrieve.h"
 #include "platform/files.h"
 #include "platform/text/text.h"
+#include "tests/support/compile_report.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
@@ -32,10 +33,10 @@ class Documents {
     Documents() : path_(makeTemporaryFile().value_or("")) {
         sqlite3* connection = nullptr;
         sqlite3_open(path_.c_str(), &connection);
-        const std::string fill = "CREATE TABLE doc (id INTEGER PRIMARY KEY, content BLOB); WITH RECURSIVE "
-                                 "n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < " +
-                                 std::to_string(documentCount) +
-                                 ") INSERT INTO doc SELECT i, randomblob(10240) FROM n";
+        const std::string fill = withValues({std::to_string(documentCount)}, R"(
+            CREATE TABLE doc (id INTEGER PRIMARY KEY, content BLOB);
+            WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < {})
+                INSERT INTO doc SELECT i, randomblob(10240) FROM n)");
         sqlite3_exec(connection, fill.c_str(), nullptr, nullptr, nullptr);
         sqlite3_close(connection);
     }
@@ -69,14 +70,13 @@ void retrieveDocuments(benchmark::State& state) {
     auto connected = connectDatabase({.database = fromUtf8(Documents::file())});
     const std::shared_ptr<Database> database = std::move(*connected);
     for (auto _ : state) {
-        auto instance = compileDefinition(uR"(
+        auto instance = compileReport(uR"(
             release 10.5;
             table(column=(type=long name=id key=yes dbname="doc.id")
                 column=(type=blob name=content dbname="doc.content")
                 retrieve="SELECT id FROM doc")
             tableblob(band=detail id=2 x="0" y="0" height="9" width="9" table="doc" keyclause="id = :id"
-                oleclass="x" clientname="x"))",
-                                          nullptr);
+                oleclass="x" clientname="x"))");
         instance->table->transaction.bound = database;
         if (rvTableRetrieve(*instance) != documentCount) return state.SkipWithError("the rows can't be read");
     }

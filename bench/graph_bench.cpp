@@ -9,7 +9,6 @@
 #include <filesystem>
 #include <fstream>
 
-#include "core/definition/compile.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "graph/draw/graph_painter.h"
@@ -19,6 +18,7 @@
 #include "platform/draw/image_formats.h"
 #include "platform/draw/raster_canvas.h"
 #include "platform/text/text.h"
+#include "tests/support/compile_report.h"
 
 namespace rowvane {
 
@@ -136,7 +136,7 @@ BENCHMARK_CAPTURE(gnuplot, columns, fiveTimesThreeColumns(), "i:xtic(1) with his
     ->UseRealTime();
 
 void graphOfManyRows(benchmark::State& state) {
-    auto report = compileDefinition(uR"=(
+    auto report = compileReport(uR"=(
         release 9; rowvane(units=1) detail(height=20) summary(height=300)
         table(column=(type=number name=month dbname="m")
             column=(type=char(10) name=shop dbname="s")

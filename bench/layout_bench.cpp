@@ -5,11 +5,11 @@
 #include <memory>
 #include <string>
 
-#include "core/definition/compile.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/row_range.h"
 #include "platform/draw/text_layout.h"
+#include "tests/support/compile_report.h"
 #include "tests/support/with_values.h"
 
 using namespace rowvane;
@@ -19,8 +19,10 @@ namespace {
 constexpr std::u16string_view words = u"Rows are as high as the text that they show, whatever it says";
 
 std::unique_ptr<RVInstance> report(std::u16string_view statements, int rows) {
-    auto instance = compileDefinition(u"release 10.5; table(column=(type=long name=a dbname=\"a\")) " +
-                                      std::u16string(statements));
+    auto instance = compileReport(withValues({statements}, uR"(
+        release 10.5;
+        table(column=(type=long name=a dbname="a"))
+        {})"));
     RowSet& set = instance->table->rows();
     for (int i = 0; i < rows; ++i) {
         set.primary.push_back(set.newRow());
@@ -44,13 +46,19 @@ void LayoutFixedRows(benchmark::State& state) {
     pages(state, *instance);
 }
 
-void LayoutGroupedRows(benchmark::State& state) {
-    auto instance = report(uR"(
+std::unique_ptr<RVInstance> groupedReport() {
+    constexpr int rows = 1'000'000, rowsInGroup = 10;
+    constexpr const char16_t* bands = uR"(
         rowvane(units=1) header(height=40) detail(height=20)
-        group(level=1 by=("a") header.height=30 trailer.height=20))",
-                           1'000'000);
-    for (int row = 0; row < 1'000'000; row += 10) instance->groupBreaks.starts.push_back({row, 0});
+        group(level=1 by=("a") header.height=30 trailer.height=20))";
+    auto instance = report(bands, rows);
+    for (int row = 0; row < rows; row += rowsInGroup) instance->groupBreaks.starts.push_back({row, 0});
     instance->groupBreaks.found = instance->table->now();
+    return instance;
+}
+
+void LayoutGroupedRows(benchmark::State& state) {
+    auto instance = groupedReport();
     pages(state, *instance);
 }
 
@@ -73,11 +81,11 @@ void FindRowsOfGroups(benchmark::State& state) {
 constexpr int autosizedRows = 100'000;
 
 std::unique_ptr<RVInstance> autosizedReport() {
-    return report(withValues({words}, uR"=(
+    const std::u16string growingText = withValues({words}, uR"=(
         rowvane(units=1) header(height=40) detail(height=20 height.autosize=yes)
         text(band=detail x="0" y="0" width="100" height="18" height.autosize=yes font.height="12"
-            text="~tleft('{}', a)"))="),
-                  autosizedRows);
+            text="~tleft('{}', a)"))=");
+    return report(growingText, autosizedRows);
 }
 
 void LayoutAutosizedRows(benchmark::State& state) {
@@ -110,12 +118,7 @@ void LimitMeasuredTexts(benchmark::State& state) {
 }
 
 void FindRowAtPlace(benchmark::State& state) {
-    auto instance = report(uR"(
-        rowvane(units=1) header(height=40) detail(height=20)
-        group(level=1 by=("a") header.height=30 trailer.height=20))",
-                           1'000'000);
-    for (int row = 0; row < 1'000'000; row += 10) instance->groupBreaks.starts.push_back({row, 0});
-    instance->groupBreaks.found = instance->table->now();
+    auto instance = groupedReport();
     RVLayout laidOut = layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 1000});
     std::int64_t y = 0;
     for (auto _ : state) {

@@ -11,12 +11,12 @@
 #include <string>
 #include <vector>
 
-#include "core/definition/compile.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "paint/print_job.h"
 #include "platform/print/printer.h"
 #include "platform/text/text.h"
+#include "tests/support/compile_report.h"
 #include "tests/support/with_values.h"
 
 namespace rowvane {
@@ -26,23 +26,26 @@ namespace {
 constexpr int rowCount = 50'000, columnCount = 8, rowsPerGroup = 25;
 
 std::u16string definition() {
-    std::u16string table = u"table(", objects;
+    constexpr const char16_t* numberStyle = uR"(alignment="1" format="#,##0.00")";
+    std::u16string columns, objects;
     for (int i = 1; i <= columnCount; ++i) {
         const std::u16string number = fromUtf8(std::to_string(i)), x = fromUtf8(std::to_string(i * 90 - 80));
         const bool isText = i % 2 == 1;
-        const std::u16string place =
-            u" x=\"" + x + uR"(" y="1" width="85" height="16" font.face="Arial" font.height="-9")";
-        table += u"column=(type=" + std::u16string(isText ? u"char(20)" : u"number") + u" name=c" + number +
-                 u" dbname=\"c" + number + u"\") ";
-        objects += u"text(band=header text=\"Column " + number + u"\"" + place + u" font.weight=\"700\") ";
-        objects += u"column(band=detail id=" + number + place +
-                   (isText ? u") " : uR"( alignment="1" format="#,##0.00") )");
+        columns += withValues({isText ? u"char(20)" : u"number", number, number},
+                              uR"(column=(type={} name=c{} dbname="c{}") )");
+        objects += withValues({number, x, number, x, isText ? u"" : numberStyle}, uR"(
+            text(band=header text="Column {}" x="{}" y="1" width="85" height="16" font.face="Arial"
+                font.height="-9" font.weight="700")
+            column(band=detail id={} x="{}" y="1" width="85" height="16" font.face="Arial" font.height="-9"
+                {}))");
         if (!isText)
-            objects += u"compute(band=trailer.1 expression=\"sum(c" + number + u" for group 1)\"" + place +
-                       uR"( alignment="1" format="#,##0.00") )";
+            objects += withValues({number, x, numberStyle}, uR"=(
+                compute(band=trailer.1 expression="sum(c{} for group 1)" x="{}" y="1" width="85" height="16"
+                    font.face="Arial" font.height="-9" {}))=");
     }
-    return withValues({table, objects}, uR"=(
-        release 10.5; rowvane(units=1) header(height=24) detail(height=20) footer(height=20) {})
+    return withValues({columns, objects}, uR"=(
+        release 10.5; rowvane(units=1) header(height=24) detail(height=20) footer(height=20)
+        table({})
         group(level=1 by=("c1") header.height=0 trailer.height=22)
         compute(band=footer expression="'Page ' + page() + ' of ' + pageCount()" x="10" y="2" width="200"
             height="16" font.face="Arial" font.height="-9")
@@ -50,7 +53,7 @@ std::u16string definition() {
 }
 
 std::unique_ptr<RVInstance> report() {
-    auto instance = compileDefinition(definition());
+    auto instance = compileReport(definition());
     RowSet& rows = instance->table->rows();
     for (int row = 0; row < rowCount; ++row) {
         RVRowRecord* record = rows.newRow();

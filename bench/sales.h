@@ -9,6 +9,7 @@
 
 #include "platform/text/text.h"
 #include "tests/data/data_fixture.h"
+#include "tests/support/with_values.h"
 
 inline constexpr int salesCount = 1'000'000;
 inline constexpr const char* salesQuery =
@@ -45,14 +46,13 @@ inline const std::string& salesFile() {
         File() {
             sqlite3* connection = nullptr;
             sqlite3_open(path.c_str(), &connection);
-            std::string script =
-                "CREATE TABLE sale (id INTEGER PRIMARY KEY, amount INTEGER, price DOUBLE, day DATE,"
-                " customer VARCHAR(40), city VARCHAR(40), product VARCHAR(40), remark VARCHAR(80));"
-                "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < " +
-                std::to_string(salesCount) +
-                ") INSERT INTO sale SELECT i, i % 7, i * 0.37, date('2020-01-01', (i % 900) || ' days'),"
-                " 'customer ' || (i * 7919 % 50000), 'city ' || (i % 300), 'product ' || (i % 1000),"
-                " CASE i % 3 WHEN 0 THEN NULL ELSE 'delivered on time ' || i END FROM n;";
+            const std::string script = withValues({std::to_string(salesCount)}, R"(
+                CREATE TABLE sale (id INTEGER PRIMARY KEY, amount INTEGER, price DOUBLE, day DATE,
+                    customer VARCHAR(40), city VARCHAR(40), product VARCHAR(40), remark VARCHAR(80));
+                WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < {})
+                    INSERT INTO sale SELECT i, i % 7, i * 0.37, date('2020-01-01', (i % 900) || ' days'),
+                        'customer ' || (i * 7919 % 50000), 'city ' || (i % 300), 'product ' || (i % 1000),
+                        CASE i % 3 WHEN 0 THEN NULL ELSE 'delivered on time ' || i END FROM n)");
             sqlite3_exec(connection, script.c_str(), nullptr, nullptr, nullptr);
             sqlite3_close(connection);
         }

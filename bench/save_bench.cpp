@@ -4,7 +4,6 @@
 #include <fstream>
 
 #include "bench/sales.h"
-#include "core/definition/compile.h"
 #include "core/rows/table_block.h"
 #include "data/retrieve/retrieve.h"
 #include "platform/storage/container.h"
@@ -13,6 +12,7 @@
 #include "saveas/import.h"
 #include "saveas/save_as.h"
 #include "snapshot/load_snapshot.h"
+#include "tests/support/compile_report.h"
 #include "tests/support/with_values.h"
 
 using namespace rowvane;
@@ -47,7 +47,7 @@ class PeakMemory {
 };
 
 std::unique_ptr<RVInstance> retrieveSales(const std::u16string& settings = u"") {
-    auto instance = compileDefinition(withValues({settings}, uR"(
+    auto instance = compileReport(withValues({settings}, uR"(
         release 10.5; rowvane(units=1)
         table(column=(type=long name=id dbname="id")
             column=(type=long name=amount dbname="amount")
@@ -59,7 +59,6 @@ std::unique_ptr<RVInstance> retrieveSales(const std::u16string& settings = u"") 
             column=(type=char(80) name=remark dbname="remark")
             retrieve="SELECT * FROM sale")
         {})"));
-    if (!instance) return nullptr;
     Result<std::unique_ptr<Database>> database = connectDatabase({.database = fromUtf8(salesFile())});
     instance->table->transaction.bound = std::move(*database);
     return rvTableRetrieve(*instance) == salesCount ? std::move(instance) : nullptr;
@@ -186,20 +185,20 @@ void importXmlByTemplate(benchmark::State& state) {
     const std::string file = salesFile() + ".xml";
     import(state, file, RV_SAVE_XML, uR"(
         import.xml(useTemplate="t")
-        export.xml(useTemplate="t"
-            template=(name="t"
-                xml="<sales><sale __qfband='detail'><id>id</id><amount>amount</amount><price>price</price><day>day</day><customer>customer</customer><city>city</city><product>product</product><remark>remark</remark></sale></sales>")))");
+        export.xml(useTemplate="t" template=(name="t" xml="
+            <sales><sale __qfband='detail'><id>id</id><amount>amount</amount><price>price</price>
+            <day>day</day><customer>customer</customer><city>city</city><product>product</product>
+            <remark>remark</remark></sale></sales>")))");
     std::filesystem::remove(file);
 }
 BENCHMARK(importXmlByTemplate)->Unit(benchmark::kMillisecond);
 
 // Imports the same file into a table with the SQLite shell, for comparison.
 void sqliteShellImportsCsv(benchmark::State& state) {
+    const char* createTable = "CREATE TABLE sale (id INTEGER, amount INTEGER, price DOUBLE, day DATE, "
+                              "customer TEXT, city TEXT, product TEXT, remark TEXT)";
     const std::string command =
-        "sqlite3 :memory: 'CREATE TABLE sale (id INTEGER, amount INTEGER, price DOUBLE, day DATE, customer "
-        "TEXT,"
-        " city TEXT, product TEXT, remark TEXT)' '.import --csv " +
-        csvFile() + " sale'";
+        withValues({createTable, csvFile()}, "sqlite3 :memory: '{}' '.import --csv {} sale'");
     for (auto _ : state)
         if (std::system(command.c_str()) != 0) return state.SkipWithError("the shell fails");
 }

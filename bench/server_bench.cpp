@@ -49,14 +49,14 @@ std::shared_ptr<Database> connectWith(benchmark::State& state, std::u16string_vi
 std::shared_ptr<Database> connectToSales(benchmark::State& state) {
     static bool areMade = false;
     if (std::exchange(areMade, true)) return connectWith(state, u"PostgreSQL", {});
-    return connectWith(
-        state, u"PostgreSQL",
-        {u"DROP TABLE IF EXISTS sale",
-         u"CREATE TABLE sale (id INTEGER PRIMARY KEY, amount INTEGER, price DOUBLE PRECISION, day DATE, "
-         u"customer VARCHAR(40), city VARCHAR(40), product VARCHAR(40), remark VARCHAR(80))",
-         u"INSERT INTO sale SELECT i, i % 7, i * 0.37, date '2020-01-01' + i % 900, "
-         u"'customer ' || i::bigint * 7919 % 50000, 'city ' || i % 300, 'product ' || i % 1000, "
-         u"CASE WHEN i % 3 > 0 THEN 'delivered on time ' || i END FROM generate_series(1, 1000000) i"});
+    constexpr std::u16string_view create = uR"(
+        CREATE TABLE sale (id INTEGER PRIMARY KEY, amount INTEGER, price DOUBLE PRECISION, day DATE,
+            customer VARCHAR(40), city VARCHAR(40), product VARCHAR(40), remark VARCHAR(80)))";
+    constexpr std::u16string_view fill = uR"(
+        INSERT INTO sale SELECT i, i % 7, i * 0.37, date '2020-01-01' + i % 900,
+            'customer ' || i::bigint * 7919 % 50000, 'city ' || i % 300, 'product ' || i % 1000,
+            CASE WHEN i % 3 > 0 THEN 'delivered on time ' || i END FROM generate_series(1, 1000000) i)";
+    return connectWith(state, u"PostgreSQL", {u"DROP TABLE IF EXISTS sale", create, fill});
 }
 
 // A statement in plain ODBC, with its own connection.

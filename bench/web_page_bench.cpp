@@ -1,9 +1,7 @@
 #include <benchmark/benchmark.h>
 
-#include <stdexcept>
 #include <string>
 
-#include "core/definition/compile.h"
 #include "core/definition/modify.h"
 #include "core/expression.h"
 #include "core/rows/table_block.h"
@@ -12,6 +10,7 @@
 #include "html/post/posted_action.h"
 #include "layout/control_setup.h"
 #include "platform/text/text.h"
+#include "tests/support/compile_report.h"
 #include "tests/support/with_values.h"
 #include "xhtml/xhtml_page.h"
 #include "xml/web_settings.h"
@@ -28,15 +27,16 @@ std::unique_ptr<RVInstance> report(int rows, const std::u16string& settings) {
     std::u16string columns, objects;
     for (int column = 1; column <= 5; ++column) {
         const std::u16string name = u"c" + number(column), type = column < 3 ? u"long" : u"char(40)";
-        columns += u"column=(type=" + type + (column == 1 ? u" key=yes" : u"") + u" name=" + name +
-                   u" dbname=\"" + name + u"\") ";
+        columns += withValues({type, column == 1 ? u"key=yes" : u"", name, name},
+                              uR"(column=(type={} {} name={} dbname="{}") )");
         objects +=
             withValues({number(column), number(column * 90), number(column * 10)},
                        uR"(column(band=detail id={} x="{}" y="0" width="85" height="18" tabsequence={}) )");
     }
-    auto instance = compileDefinition(u"release 10.5; rowvane(units=1 " + settings +
-                                      u") detail(height=20) table(" + columns + u") " + objects);
-    if (!instance) throw std::runtime_error("the report doesn't compile");
+    auto instance = compileReport(withValues({settings, columns, objects}, uR"(
+        release 10.5; rowvane(units=1 {}) detail(height=20)
+        table({})
+        {})"));
     setUpDataStore(*instance);
     RowSet& set = instance->table->rows();
     for (int row = 0; row < rows; ++row) {

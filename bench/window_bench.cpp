@@ -9,6 +9,7 @@
 #include "platform/text/text.h"
 #include "rowvane/desktop.h"
 #include "rowvane/rowvane.h"
+#include "tests/support/compile_control.h"
 
 namespace {
 
@@ -25,7 +26,7 @@ class SalesWindow {
         RVLogin login{};
         login.database = file.c_str();
         database_ = rvTransactionConnect(&login, nullptr);
-        const RVHandle report = rvCompile(uR"=(
+        const RVHandle report = compileControl(uR"=(
             release 10.5; rowvane(units=1) header(height=24) detail(height=20) footer(height=24)
             table(column=(type=long name=id dbname="id")
                 column=(type=number name=price dbname="price")
@@ -38,8 +39,7 @@ class SalesWindow {
             column(band=detail id=3 x="200" y="1" width="90" height="18" tabsequence=30)
             column(band=detail id=4 x="300" y="1" width="190" height="18" tabsequence=40)
             column(band=detail id=5 x="500" y="1" width="190" height="18" tabsequence=50)
-            compute(band=footer expression="sum(price for all)" x="100" y="1" width="190" height="18"))=",
-                                          nullptr, nullptr, nullptr);
+            compute(band=footer expression="sum(price for all)" x="100" y="1" width="190" height="18"))=");
         rvSetTrans(report, database_);
         rvRetrieve(report, nullptr, 0);
         window_ = rvCreateWindow(u"", u"Sales", RV_STYLE_VISIBLE | RV_STYLE_SCROLL_DOWN, 0, 0, width, height,

@@ -6,7 +6,6 @@
 #include <memory>
 #include <string>
 
-#include "core/definition/compile.h"
 #include "core/definition/describe.h"
 #include "core/definition/modify.h"
 #include "core/instance.h"
@@ -17,6 +16,7 @@
 #include "fuzz/fuzz_input.h"
 #include "platform/text/text.h"
 #include "saveas/import.h"
+#include "tests/support/compile_report.h"
 
 // Files of any format must be imported or refused, whatever the event handler does when a value doesn't fit.
 
@@ -27,7 +27,7 @@ namespace {
 using D = ImportSource;
 
 std::unique_ptr<RVInstance> report() {
-    auto instance = compileDefinition(uR"(
+    auto instance = compileReport(uR"(
         release 10.5; rowvane(units=1)
         table(column=(type=long name=id dbname="id" initial="7")
             column=(type=char(5) name=name dbname="name" validation="name <> 'x'")
@@ -37,8 +37,9 @@ std::unique_ptr<RVInstance> report() {
         column(band=detail id=5 edit.codetable=yes edit.validatecode=yes edit.required=yes x="0" y="0"
             height="9" width="9")
         import.xml(useTemplate="t")
-        export.xml(template=(name="t" xml="<rows><row __pbband=~"detail~"><id>id</id><n a=~"day~">name</n></row></rows>")))");
-    if (!instance) std::abort();
+        export.xml(
+            template=(name="t"
+                xml="<rows><row __pbband=~"detail~"><id>id</id><n a=~"day~">name</n></row></rows>")))");
     instance->noUserPrompt = true;
     return instance;
 }

@@ -10,6 +10,7 @@
 
 #include "fuzz/fuzz_input.h"
 #include "rowvane/rowvane.h"
+#include "tests/support/compile_control.h"
 
 // Whatever happens to a drop-down list and the rows that it shares, cells must show the text that the list
 // has for their value.
@@ -41,13 +42,12 @@ void modify(RVHandle control, const char16_t* change) {
 }
 
 RVHandle openForm() {
-    RVHandle form = rvCompile(uR"(
+    RVHandle form = compileControl(uR"(
         release 10.5; rowvane(units=1) detail(height=20)
         table(column=(type=long name=n dbname="n"))
         data(1,2,3)
         column(name=n band=detail id=1 x="0" y="0" width="90" height="18" tabsequence=10 ddrv.name="names"
-            ddrv.displaycolumn="nm" ddrv.datacolumn="id"))",
-                              nullptr, nullptr, nullptr);
+            ddrv.displaycolumn="nm" ddrv.datacolumn="id"))");
     const char16_t* libraries[] = {folder().c_str()};
     rvSetLibrary(form, libraries, 1);
     return rvCreateWindow(nullptr, u"", RV_STYLE_VISIBLE, 0, 0, 200, 100, nullptr, 0, nullptr, form);

@@ -3,10 +3,11 @@
 #include <cstdint>
 #include <string>
 
-#include "core/definition/compile.h"
 #include "core/definition/modify.h"
 #include "html/post/posted_action.h"
 #include "layout/control_setup.h"
+#include "tests/support/compile_report.h"
+#include "tests/support/with_values.h"
 
 // Any requests in the name of a web page must be handled or refused, even if they are repeated. Each line is
 // a request, whose first character selects the action.
@@ -14,25 +15,24 @@
 using namespace rowvane;
 
 static std::u16string definition(bool hasKey) {
-    return std::u16string(uR"(
+    return withValues({hasKey ? u"key=yes" : u""}, uR"(
         release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20)
-        table(column=(type=long update=yes name=id dbname="id")") +
-           (hasKey ? u" key=yes" : u"") + uR"()
-        column=(type=char(9) update=yes name=nm dbname="nm")
-        column=(type=date name=day dbname="day")
-        retrieve="select id, nm, day from t" update="t")
+        table(column=(type=long update=yes name=id dbname="id" {})
+            column=(type=char(9) update=yes name=nm dbname="nm")
+            column=(type=date name=day dbname="day")
+            retrieve="select id, nm, day from t" update="t")
         data(1,"a",2024-01-01,3,"c",null,30,"z",null)
         group(level=1 by=("nm"))
         htmlgen(pagesize="2")
         column(band=detail id=2 x="1" y="1" width="9" height="9" tabsequence=10)
-        column(band=detail id=3 x="1" y="1" width="9" height="9" tabsequence=20))";
+        column(band=detail id=3 x="1" y="1" width="9" height="9" tabsequence=20))");
 }
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
     if (size == 0) return 0;
     // The characters "0" to "9" select a report with a key, "@" to "I" one without.
     constexpr std::uint8_t withKey = 0x10, actionBits = 0x0F;
-    auto instance = compileDefinition(definition((data[0] & withKey) != 0));
+    auto instance = compileReport(definition((data[0] & withKey) != 0));
     setUpDataStore(*instance);
     modifyProperties(*instance, u"rowvane.htmlgen.querymoderendering=yes");
     constexpr const char16_t* actions[] = {u"",           u"DeleteRow", u"InsertRow",   u"AppendRow",

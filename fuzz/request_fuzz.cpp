@@ -2,17 +2,17 @@
 #include <cstdint>
 #include <string>
 
-#include "core/definition/compile.h"
 #include "core/definition/describe.h"
 #include "core/definition/modify.h"
 #include "layout/control_setup.h"
+#include "tests/support/compile_report.h"
 
 // A running report must handle or refuse any change and any request.
 
 using namespace rowvane;
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
-    auto instance = compileDefinition(uR"=(
+    auto instance = compileReport(uR"=(
         release 10.5; rowvane(units=1) detail(height=20)
         table(column=(type=long name=id dbname="id") column=(type=char(9) name=nm dbname="nm") sort="id D")
         data(1,"a" 3,"c")

@@ -8,13 +8,14 @@
 
 #include "fuzz/fuzz_input.h"
 #include "rowvane/rowvane.h"
+#include "tests/support/compile_control.h"
 
 // Any bytes in files and change blobs must be read as rows or refused.
 
 namespace {
 
 RVHandle report() {
-    constexpr const char16_t* definition = uR"(
+    return compileControl(uR"(
         release 10.5; rowvane(units=1) detail(height=20)
         table(column=(type=long name=id dbname="id" key=yes)
             column=(type=char(20) name=nm dbname="nm" update=yes)
@@ -22,10 +23,7 @@ RVHandle report() {
             column=(type=datetime name=d dbname="d" update=yes)
             column=(type=time name=t dbname="t")
             column=(type=number name=n dbname="n") update="t")
-        data(1,"a",1.5,2026-01-02 03:04:05,03:04:05,2.5,2,"b",null,null,null,null))";
-    RVHandle control = rvCompile(definition, nullptr, nullptr, nullptr);
-    if (!control) std::abort();
-    return control;
+        data(1,"a",1.5,2026-01-02 03:04:05,03:04:05,2.5,2,"b",null,null,null,null))");
 }
 
 void describe(RVHandle control, const char16_t* request) {

@@ -1,6 +1,5 @@
 #include "dialogs/criteria_dialog.h"
 
-#include "core/definition/compile.h"
 #include "core/definition/describe.h"
 #include "core/definition/modify.h"
 #include "core/instance.h"
@@ -13,6 +12,7 @@
 #include "platform/window/property_page.h"
 #include "platform/window/window_messages.h"
 #include "tests/dialogs/simulated_user.h"
+#include "tests/support/compile_report.h"
 #include "tests/support/user_actions.h"
 
 using namespace rowvane;
@@ -43,7 +43,7 @@ class CriteriaDialog : public testing::Test {
             auto cursor = database->openCursor();
             ASSERT_TRUE(cursor->prepare(statement) && cursor->execute());
         }
-        report = compileDefinition(uR"(
+        report = compileReport(uR"(
             release 10.5; detail(height=20)
             table(column=(type=char(9) name=name dbname="emp.name" criteria.dialog=yes)
                 column=(type=char(9) name=town dbname="emp.town" criteria.dialog=yes
@@ -53,7 +53,6 @@ class CriteriaDialog : public testing::Test {
             column(band=detail id=1 x="0" y="0" width="50" height="20")
             column(band=detail id=2 x="0" y="0" width="50" height="20" ddlb.limit=0 ddlb.allowedit=no
                 criteria.required=yes))");
-        ASSERT_NE(report, nullptr);
         report->table->transaction.bound = database;
         setUpDataStore(*report);
         report->noUserPrompt = false;

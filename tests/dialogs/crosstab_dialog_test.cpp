@@ -1,6 +1,5 @@
 #include "dialogs/crosstab_dialog.h"
 
-#include "core/definition/compile.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "crosstab/crosstab_requests.h"
@@ -8,6 +7,7 @@
 #include "layout/control_setup.h"
 #include "platform/window/window_messages.h"
 #include "tests/dialogs/simulated_user.h"
+#include "tests/support/compile_report.h"
 #include "tests/support/user_actions.h"
 
 using namespace rowvane;
@@ -24,7 +24,7 @@ std::unique_ptr<RVInstance> sales() {
         auto cursor = database->openCursor();
         EXPECT_TRUE(cursor->prepare(statement) && cursor->execute());
     }
-    auto crosstab = compileDefinition(uR"=(
+    auto crosstab = compileReport(uR"=(
         release 10.5; rowvane(processing=4 crosstab.dynamic=yes)
         table(retrieve="SELECT * FROM sale")
         crosstab(band=foreground columns="year" rows="city" values="sum(amount for crosstab)"))=");

@@ -4,7 +4,6 @@
 
 #include <utility>
 
-#include "core/definition/compile.h"
 #include "core/definition/modify.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
@@ -19,6 +18,8 @@
 #include "paint/graph_paint.h"
 #include "platform/draw/raster_canvas.h"
 #include "platform/text/text.h"
+#include "tests/support/compile_report.h"
+#include "tests/support/with_values.h"
 
 namespace rowvane {
 namespace {
@@ -26,16 +27,13 @@ namespace {
 class ReportGraphTest : public testing::Test {
  protected:
     void open(std::u16string_view data, std::u16string_view attributes, std::u16string_view groups = {}) {
-        std::u16string text = uR"(
+        report = compileReport(withValues({groups, data, attributes}, uR"(
             release 9; rowvane(units=1) detail(height=20) summary(height=320)
             table(column=(type=char(10) name=dept dbname="emp.dept")
-                column=(type=number name=amt dbname="emp.amt")))";
-        text.append(groups).append(u" data(").append(data);
-        text.append(uR"() graph(band=summary x="0" y="0" height="300" width="500" name=gr_1 )");
-        text.append(attributes).append(u")");
-        std::u16string error;
-        report = compileDefinition(text, &error);
-        ASSERT_TRUE(report) << toUtf8(error);
+                column=(type=number name=amt dbname="emp.amt"))
+            {}
+            data({})
+            graph(band=summary x="0" y="0" height="300" width="500" name=gr_1 {}))"));
         setUpDataStore(*report);
         gob = static_cast<RVGraphGob*>(report->findObject(u"gr_1"));
     }

@@ -1,7 +1,7 @@
-#include "core/definition/compile.h"
 #include "core/definition/describe.h"
 #include "platform/library_file.h"
 #include "platform/text/text.h"
+#include "tests/support/compile_report.h"
 
 namespace rowvane {
 
@@ -10,9 +10,7 @@ TEST(BuiltInReports, Compile) {
     for (const char16_t* name : {u"crosstab", u"sort_expr.rvo"}) {
         const auto report = readLibraryReport(libraries, name);
         ASSERT_TRUE(report);
-        std::u16string error;
-        auto instance = compileDefinition(fromUtf8(report->definition), &error);
-        ASSERT_NE(instance, nullptr) << toUtf8(error);
+        auto instance = compileReport(fromUtf8(report->definition));
         EXPECT_EQ(describeProperties(*instance, u"r1.visible r3.visible text.width"),
                   name[0] == u'c' ? u"0\n0\n8000" : u"0\n0\n1400");
     }

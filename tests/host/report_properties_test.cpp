@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include "control/window_procedure.h"
-#include "core/definition/compile.h"
 #include "core/definition/describe.h"
 #include "core/definition/modify.h"
 #include "core/instance.h"
@@ -15,6 +14,7 @@
 #include "platform/window/window_messages.h"
 #include "rowvane/window.h"
 #include "saveas/save_as.h"
+#include "tests/support/compile_report.h"
 
 using namespace rowvane;
 
@@ -40,7 +40,7 @@ constexpr std::u16string_view crosstab = uR"(
 class ReportWindow {
  public:
     explicit ReportWindow(std::u16string_view definition) {
-        auto compiled = compileDefinition(definition);
+        auto compiled = compileReport(definition);
         instance = compiled.get();
         window_ = createWindow({.className = controlWindowClass(),
                                 .style = WS_VISIBLE | canSplit,
@@ -94,13 +94,15 @@ TEST(ReportProperties, ScrollWithinTheReport) {
     }
 }
 
+constexpr std::u16string_view numbers = uR"(
+    release 10.5; rowvane(units=1) detail(height=20)
+    table(column=(type=long name=n dbname="n") retrieve.asneeded=yes
+        retrieve="WITH RECURSIVE numbers(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers WHERE n < 25)
+            SELECT n FROM numbers"))";
+
 // There are 25 rows, which are retrieved as needed. Nine fit into the window.
 struct NumbersWindow : ReportWindow {
-    NumbersWindow()
-        : ReportWindow(uR"(
-        release 10.5; rowvane(units=1) detail(height=20)
-        table(column=(type=long name=n dbname="n") retrieve.asneeded=yes
-            retrieve="WITH RECURSIVE numbers(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers WHERE n < 25) SELECT n FROM numbers"))") {
+    NumbersWindow() : ReportWindow(numbers) {
         instance->table->transaction.bound = std::move(*connectDatabase({.database = u":memory:"}));
         EXPECT_EQ(rvTableRetrieve(*instance), 10);
     }
@@ -187,9 +189,9 @@ TEST(ReportProperties, ChangeWhatTheReportAllows) {
         {crosstab, uR"(create column(name=c id=1 band=detail x="0" y="0" width="9" height="9"))", u"c.width",
          "!", true},
 
-        {grouped,
-         u"create report(band=detail dataobject=\"r\" x=\"0\" y=\"0\" width=\"9\" height=\"9\") "
-         u"rowvane.querymode=yes",
+        {grouped, uR"(
+            create report(band=detail dataobject="r" x="0" y="0" width="9" height="9")
+            rowvane.querymode=yes)",
          u"rowvane.nested rowvane.querymode", "yes\nno", true},
     };
     for (auto& c : cases) {
@@ -200,13 +202,12 @@ TEST(ReportProperties, ChangeWhatTheReportAllows) {
 }
 
 TEST(ReportProperties, WriteAllSettingsOfARunningControl) {
-    auto compiled = compileDefinition(rowsOf20);
+    auto compiled = compileReport(rowsOf20);
     EXPECT_EQ(describeProperties(*compiled, u"rowvane.syntax").find(u"export.pdf("), std::u16string::npos);
     setUpDataStore(*compiled);
     const std::u16string written = describeProperties(*compiled, u"rowvane.syntax");
     EXPECT_NE(written.find(u"export.pdf(method=0 )\r\n"), written.npos);
-    auto again = compileDefinition(written);
-    ASSERT_NE(again, nullptr);
+    auto again = compileReport(written);
     EXPECT_EQ(toUtf8(describeProperties(*again, u"rowvane.syntax")), toUtf8(written));
 }
 

@@ -2,11 +2,11 @@
 
 #include <cmath>
 
-#include "core/definition/compile.h"
 #include "core/instance.h"
 #include "layout/control_setup.h"
 #include "platform/text/text.h"
 #include "saveas/report_page.h"
+#include "tests/support/compile_report.h"
 #include "tests/support/with_values.h"
 
 using namespace rowvane;
@@ -14,24 +14,21 @@ using testing::HasSubstr;
 
 namespace {
 
-std::string document(const std::u16string& settings, const std::u16string& bands,
-                     const std::u16string& objects, int rows = 2) {
+std::string document(const std::u16string& bands, const std::u16string& objects, int rows = 2) {
     std::u16string data;
     for (int row = 1; row <= rows; ++row)
         data += (row > 1 ? u"," : u"") + fromUtf8(std::to_string(row)) + u",\"Ann & <Bob>\"";
-    std::u16string error;
-    auto instance = compileDefinition(withValues({settings, bands, data, objects}, uR"(
-        release 10.5; rowvane(units=2 processing=0 {}) {}
+    auto instance = compileReport(withValues({bands, data, objects}, uR"(
+        release 10.5; rowvane(units=2 processing=0) {}
         table(column=(type=long name=id dbname="t.id") column=(type=char(20) name=name dbname="t.name"))
         data({})
-        {})"),
-                                      &error);
-    if (!instance) return "error: " + toUtf8(error);
+        {})"));
     setUpDataStore(*instance);
     return toUtf8(rvXslFo(*instance));
 }
 
 constexpr char16_t column[] = uR"(column(band=detail id=2 x="0" y="0" width="1000" height="200") )";
+constexpr char16_t highRows[] = u"header(height=0) detail(height=500) footer(height=0)";
 
 int count(const std::string& text, std::string_view part) {
     int found = 0;
@@ -42,10 +39,11 @@ int count(const std::string& text, std::string_view part) {
 }  // namespace
 
 TEST(FoDocument, PlacesTextsInThousandthsOfAnInch) {
-    const std::string text =
-        document(u"", u"header(height=500) detail(height=250) footer(height=0)", std::u16string(column) + uR"(
+    const char16_t* bands = u"header(height=500) detail(height=250) footer(height=0)";
+    const std::string text = document(bands, withValues({column}, uR"(
+        {}
         text(band=header text="&Save && Exit" x="100" y="50" width="1000" height="100" font.face="Arial"
-            font.family="2" font.height="-10" font.weight="400" background.mode="1" color="0"))");
+            font.family="2" font.height="-10" font.weight="400" background.mode="1" color="0"))"));
     EXPECT_THAT(
         text,
         HasSubstr(
@@ -63,18 +61,18 @@ TEST(FoDocument, PlacesTextsInThousandthsOfAnInch) {
 }
 
 TEST(FoDocument, WrapsTextsThatHaveRoomForSeveralLines) {
-    const std::u16string lines =
-        uR"=(compute(band=detail expression="'one~~ntwo ' + fill('x y ', 99)" x="0" )=";
-    const std::string text = document(
-        u"", u"header(height=0) detail(height=500) footer(height=0)",
-        lines + uR"(y="0" width="1000" height="150") )" + lines + uR"(y="200" width="1000" height="300") )");
+    const std::string text = document(highRows, uR"=(
+        compute(band=detail expression="'one~~ntwo ' + fill('x y ', 99)" x="0" y="0" width="1000"
+            height="150")
+        compute(band=detail expression="'one~~ntwo ' + fill('x y ', 99)" x="0" y="200" width="1000"
+            height="300"))=");
     EXPECT_THAT(text, HasSubstr(R"(height="0.151in" overflow="hidden">)"));
     EXPECT_THAT(text, HasSubstr("wrap-option=\"no-wrap\">one\ntwo x"));
     EXPECT_THAT(text, HasSubstr("linefeed-treatment=\"preserve\">one\ntwo x"));
 }
 
 TEST(FoDocument, BreaksLongWordsAndKeepsTheReadingDirection) {
-    const std::string text = document(u"", u"header(height=0) detail(height=500) footer(height=0)", uR"=(
+    const std::string text = document(highRows, uR"=(
         compute(band=detail expression="'a ' + fill('w', 99)" x="0" y="0" width="500" height="400")
         column(band=detail id=2 x="600" y="0" width="900" height="200" righttoleft=1))=");
     EXPECT_THAT(text, HasSubstr(">a w\u200Bw\u200Bw"));
@@ -85,7 +83,7 @@ TEST(FoDocument, BreaksLongWordsAndKeepsTheReadingDirection) {
 // A truncated number would be read as another one.
 TEST(FoDocument, TruncatesNoNumbers) {
     const std::string text =
-        document(u"", u"header(height=0) detail(height=250) footer(height=0)",
+        document(u"header(height=0) detail(height=250) footer(height=0)",
                  uR"(compute(band=detail expression="1234567890" x="0" y="0" width="100" height="150") )");
     EXPECT_THAT(text, HasSubstr(">1234567890</fo:block>"));
     EXPECT_THAT(text, Not(HasSubstr("overflow=\"hidden\"")));
@@ -96,25 +94,25 @@ TEST(FoDocument, BreaksPagesBeforeARowThatDoesNotFit) {
     const std::u16string bands = u"header(height=500) detail(height=250) footer(height=300)";
     const std::u16string number = uR"=(
         compute(band=footer expression="page() + ' of ' + pageCount()" x="0" y="0" width="1000" height="200"))=";
-    const std::string text = document(u"", bands, column + number, 77);
+    const std::string text = document(bands, column + number, 77);
     EXPECT_EQ(count(text, "break-before=\"page\""), 2);
     EXPECT_EQ(count(text, "<fo:page-sequence "), 1);
     EXPECT_THAT(text, HasSubstr("<fo:page-number/> of 3"));
     // A footer that differs from page to page needs a sequence for each.
     const std::u16string sum =
         uR"=(compute(band=footer expression="sum(id for page)" x="0" y="0" width="1000" height="200") )=";
-    const std::string sums = document(u"", bands, column + sum, 77);
+    const std::string sums = document(bands, column + sum, 77);
     EXPECT_EQ(count(sums, "<fo:page-sequence "), 3);
     EXPECT_THAT(sums, HasSubstr(">741</fo:block>"));  // the sum of the numbers from 1 to 38
     EXPECT_THAT(sums, HasSubstr(">77</fo:block>"));
 }
 
 TEST(FoDocument, BeginsAPageForARowThatIsHigherThanTheOneBefore) {
-    const std::string text =
-        document(u"", u"header(height=0) detail(height=250 height.autosize=yes) footer(height=0)", uR"=(
+    const char16_t* bands = u"header(height=0) detail(height=250 height.autosize=yes) footer(height=0)";
+    const char16_t* longLastText = uR"=(
         compute(band=detail expression="if(id = 30, fill('word ', 999), 'x')" x="0" y="0" width="3000"
-            height="200" height.autosize=yes))=",
-                 31);
+            height="200" height.autosize=yes))=";
+    const std::string text = document(bands, longLastText, 31);
     EXPECT_EQ(count(text.substr(0, text.find("word")), "break-before=\"page\""), 1);
 }
 
@@ -146,8 +144,7 @@ constexpr char16_t below[] =
 }  // namespace
 
 TEST(FoDocument, MovesDownObjectsBelowALongText) {
-    const std::string text =
-        document(u"", growing, longText(u"word ", 500, u"height.autosize=yes") + below, 1);
+    const std::string text = document(growing, longText(u"word ", 500, u"height.autosize=yes") + below, 1);
     const Place grown = placeOf(text, "END"), next = placeOf(text, ">below");
     EXPECT_GT(grown.height, 1000);
     EXPECT_EQ(next.top, grown.top + grown.height + 50);
@@ -157,8 +154,7 @@ TEST(FoDocument, MovesDownObjectsBelowALongText) {
 
 // The end of the row isn't printed.
 TEST(FoDocument, KeepsObjectsBelowATextThatIsHigherThanItsPage) {
-    const std::string text =
-        document(u"", growing, longText(u"word ", 9000, u"height.autosize=yes") + below, 1);
+    const std::string text = document(growing, longText(u"word ", 9000, u"height.autosize=yes") + below, 1);
     EXPECT_GT(placeOf(text, "END").height, 10000);
     EXPECT_EQ(placeOf(text, ">below").top, 250);
 }
@@ -166,13 +162,13 @@ TEST(FoDocument, KeepsObjectsBelowATextThatIsHigherThanItsPage) {
 TEST(FoDocument, OmitsEmptyTextsThatCanGrow) {
     const std::u16string empty =
         uR"(compute(band=detail expression="''" x="0" y="0" width="900" height="200" height.autosize=yes) )";
-    EXPECT_EQ(count(document(u"", growing, empty + below, 1), "<fo:block-container"), 1);
+    EXPECT_EQ(count(document(growing, empty + below, 1), "<fo:block-container"), 1);
 }
 
 // Texts that can't grow are truncated as on paper before they cover other objects.
 TEST(FoDocument, ExtendsOtherTextsOnlyIntoFreeSpace) {
     for (const bool isFree : {true, false}) {
-        const std::string text = document(u"", growing, longText(u"word ", 500) + (isFree ? u"" : below), 1);
+        const std::string text = document(growing, longText(u"word ", 500) + (isFree ? u"" : below), 1);
         EXPECT_EQ(placeOf(text, "END").height > 1000, isFree);
         EXPECT_EQ(count(text, " overflow=\"hidden\""), isFree ? 0 : 1);
     }
@@ -183,7 +179,7 @@ TEST(FoDocument, LeavesRoomForNarrowFonts) {
     const auto inFace = [](const char16_t* face, const char16_t* more) {
         std::u16string text = longText(u"narrow ", 700, more);
         const std::u16string arial = u"Arial";
-        return document(u"", growing, text.replace(text.find(arial), arial.size(), face) + below, 1);
+        return document(growing, text.replace(text.find(arial), arial.size(), face) + below, 1);
     };
     constexpr char16_t narrow[] = u"Liberation Sans Narrow", grows[] = u"height.autosize=yes";
     EXPECT_EQ(placeOf(inFace(narrow, grows), "END").height, placeOf(inFace(u"Arial", grows), "END").height);

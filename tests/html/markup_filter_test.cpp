@@ -2,13 +2,11 @@
 
 #include <gmock/gmock.h>
 
-#include <stdexcept>
-
-#include "core/definition/compile.h"
 #include "core/instance.h"
 #include "html/page/web_page.h"
 #include "layout/control_setup.h"
 #include "platform/text/text.h"
+#include "tests/support/compile_report.h"
 
 using namespace rowvane;
 
@@ -141,8 +139,7 @@ TEST(PageAddress, AllowsScriptsOnlyFromTheAuthor) {
 
 // Constants in expressions are text of the author, however the expression combines them.
 TEST(PageMarkup, TreatsConstantsInExpressionsAsTextOfTheAuthor) {
-    std::u16string error;
-    auto instance = compileDefinition(uR"=(
+    auto instance = compileReport(uR"=(
         release 10.5; rowvane(units=1) detail(height=20)
         table(column=(type=char(40) name=name dbname="name"))
         data("<u>x~" onerror=~"a()")
@@ -150,9 +147,7 @@ TEST(PageMarkup, TreatsConstantsInExpressionsAsTextOfTheAuthor) {
             expression="if(1=1, '<i ' + 'onclick=' + char(34) + 'go()' + char(34) + '>', name)" x="0" y="0"
             width="40" height="18" visible="0")
         compute(band=detail expression="tag + '<img src=~~~'' + name + '.png~~~'/>'" x="0" y="0" width="40"
-            height="18" html.valueishtml="1" html.appendedhtml="~t'title=' + char(34) + name + char(34)"))=",
-                                      &error);
-    ASSERT_TRUE(instance) << toUtf8(error);
+            height="18" html.valueishtml="1" html.appendedhtml="~t'title=' + char(34) + name + char(34)"))=");
     setUpDataStore(*instance);
     EXPECT_THAT(
         toUtf8(rvHtmlPage(*instance)),

@@ -8,7 +8,6 @@
 #include <utility>
 #include <vector>
 
-#include "core/definition/compile.h"
 #include "core/definition/describe.h"
 #include "core/rows/table_block.h"
 #include "data/editing/item.h"
@@ -17,19 +16,13 @@
 #include "layout/control_setup.h"
 #include "platform/files.h"
 #include "platform/text/text.h"
+#include "tests/support/compile_report.h"
 #include "tests/support/source_folder.h"
 #include "tests/support/with_values.h"
 
 using namespace rowvane;
 
 namespace {
-
-std::unique_ptr<RVInstance> compile(std::u16string_view definition) {
-    std::u16string error;
-    auto instance = compileDefinition(definition, &error);
-    EXPECT_NE(instance, nullptr) << toUtf8(error) << "\n" << toUtf8(definition);
-    return instance;
-}
 
 std::unique_ptr<RVInstance> load(const std::string& image) {
     return rvInstanceImageIn(std::as_bytes(std::span(image)), nullptr);
@@ -71,7 +64,6 @@ class Blocks {
 };
 
 constexpr std::size_t tableAt = 28, headerAt = 32, detailAt = 40;
-constexpr std::u16string_view place = uR"( x="1" y="1" height="9" width="9") )";
 
 std::u16string withColumns(std::u16string_view objects) {
     return withValues({objects}, uR"(
@@ -85,7 +77,8 @@ std::u16string withColumns(std::u16string_view objects) {
 }  // namespace
 
 TEST(DefinitionImage, HasItsFieldsAtFixedPositions) {
-    auto instance = compile(u"release 7;rowvane(units=1)table(column=(type=long name=id dbname=\"id\"))");
+    auto instance =
+        compileReport(u"release 7;rowvane(units=1)table(column=(type=long name=id dbname=\"id\"))");
     const std::string image = rvInstanceImageOut(*instance);
     EXPECT_EQ(image.substr(0, 8), std::string("QRV1050\0", 8));
     EXPECT_EQ(image.substr(12, 8), std::string("\xEC\x03\0\0qrv\0", 8));
@@ -104,9 +97,10 @@ TEST(DefinitionImage, HasItsFieldsAtFixedPositions) {
 }
 
 TEST(DefinitionImage, ContainsTreesAggregatesAndDependencies) {
-    auto instance = compile(withColumns(
-        u"compute(name=c band=detail expression=\"id + sum(id for group 1) + 3 + sum(id for group 1)\"" +
-        std::u16string(place) + u"column(id=1 band=detail tabsequence=10" + std::u16string(place)));
+    auto instance = compileReport(withColumns(uR"=(
+        compute(name=c band=detail expression="id + sum(id for group 1) + 3 + sum(id for group 1)" x="1" y="1"
+            height="9" width="9")
+        column(id=1 band=detail tabsequence=10 x="1" y="1" height="9" width="9"))="));
     const std::string image = rvInstanceImageOut(*instance);
     const Blocks blocks(image);
 
@@ -153,11 +147,10 @@ TEST(DefinitionImage, KeepsConstantsInMemoryWhileItIsWritten) {
 
 TEST(DefinitionImage, IsReadBackWithTheSameSyntax) {
     std::vector<std::u16string> definitions = {
-        withColumns(uR"(
+        withColumns(uR"=(
             text(name=a band=header text="~tcity" font.face="Arial" html.link="x"
-                html.linkargs="a='id'|b='1'")" +
-                    std::u16string(place) + u"compute(band=trailer.1 expression=\"cumsum(id for all)\"" +
-                    std::u16string(place)),
+                html.linkargs="a='id'|b='1'" x="1" y="1" height="9" width="9")
+            compute(band=trailer.1 expression="cumsum(id for all)" x="1" y="1" height="9" width="9"))="),
         uR"(
             release 10.5; rowvane(units=1)
             table(column=(type=decimal(2) key=yes name="Net pay" dbname="" validation="id > 0"
@@ -207,8 +200,7 @@ TEST(DefinitionImage, IsReadBackWithTheSameSyntax) {
             definitions.push_back(fromUtf8(*readFile(file.path().string())));
     ASSERT_GT(definitions.size(), 10U);
     for (const std::u16string& definition : definitions) {
-        auto instance = compile(definition);
-        ASSERT_NE(instance, nullptr);
+        auto instance = compileReport(definition);
         for (std::endian order : {std::endian::little, std::endian::big}) {
             auto again = load(rvInstanceImageOut(*instance, order));
             ASSERT_NE(again, nullptr) << toUtf8(definition);
@@ -219,7 +211,7 @@ TEST(DefinitionImage, IsReadBackWithTheSameSyntax) {
 }
 
 TEST(DefinitionImage, ContainsTheRowsOfItsDefinition) {
-    auto instance = compile(uR"(
+    auto instance = compileReport(uR"(
         release 10.5; rowvane(units=1)
         table(column=(type=char(10) name=a dbname="a")
             column=(type=number name=n dbname="n")
@@ -240,15 +232,19 @@ TEST(DefinitionImage, RestoresAttributesThatFollowFromOthers) {
     const struct {
         const char16_t *definition, *request, *answer;
     } cases[] = {
-        {uR"(table(column=(type=long name=id dbname="id") insert.method="m"))", u"rowvane.table.update",
-         u"Stored Procedure"},
-        {u"table(column=(type=long name=id dbname=\"id\")) column(id=1 band=detail editmask.mask=\"#\" "
-         u"editmask.spin=yes editmask.ddcalendar=yes x=\"1\" y=\"1\" height=\"9\" width=\"9\")",
+        {uR"(
+            release 10.5; rowvane(units=1)
+            table(column=(type=long name=id dbname="id") insert.method="m"))",
+         u"rowvane.table.update", u"Stored Procedure"},
+        {uR"(
+            release 10.5; rowvane(units=1)
+            table(column=(type=long name=id dbname="id"))
+            column(id=1 band=detail editmask.mask="#" editmask.spin=yes editmask.ddcalendar=yes x="1" y="1"
+                height="9" width="9"))",
          u"id.editmask.spin id.editmask.ddcalendar", u"yes\nno"},
     };
     for (const auto& [definition, request, answer] : cases) {
-        auto again = load(
-            rvInstanceImageOut(*compile(u"release 10.5; rowvane(units=1) " + std::u16string(definition))));
+        auto again = load(rvInstanceImageOut(*compileReport(definition)));
         ASSERT_NE(again, nullptr);
         EXPECT_EQ(toUtf8(describeProperties(*again, request)), toUtf8(answer));
     }
@@ -256,7 +252,7 @@ TEST(DefinitionImage, RestoresAttributesThatFollowFromOthers) {
 
 TEST(DefinitionImage, LimitsNumbersToTheirValidRange) {
     constexpr std::size_t copiesAt = 442, pageRangeAt = 412, heightAt = 8;
-    std::string image = rvInstanceImageOut(*compile(withColumns({})));
+    std::string image = rvInstanceImageOut(*compileReport(withColumns({})));
     const Blocks blocks(image);
     const std::size_t copies = blocks.place(1, copiesAt), pageRange = blocks.place(1, pageRangeAt),
                       height = blocks.place(blocks.at(1, detailAt), heightAt);
@@ -273,9 +269,9 @@ TEST(DefinitionImage, LimitsNumbersToTheirValidRange) {
 
 // The bytes can come from an untrusted source.
 TEST(DefinitionImage, IsRefusedIfItIsDamaged) {
-    auto instance = compile(withColumns(u"text(band=detail text=\"a\"" + std::u16string(place) +
-                                        uR"(text(band=detail text="b" html.link="p" html.linkargs="a='id'")" +
-                                        std::u16string(place)));
+    auto instance = compileReport(withColumns(uR"(
+        text(band=detail text="a" x="1" y="1" height="9" width="9")
+        text(band=detail text="b" html.link="p" html.linkargs="a='id'" x="1" y="1" height="9" width="9"))"));
     const std::string image = rvInstanceImageOut(*instance);
     const Blocks blocks(image);
     const std::uint32_t table = blocks.at(1, tableAt), detail = blocks.at(1, detailAt),

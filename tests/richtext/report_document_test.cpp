@@ -4,7 +4,6 @@
 
 #include "control/control.h"
 #include "control/window_procedure.h"
-#include "core/definition/compile.h"
 #include "core/definition/modify.h"
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
@@ -16,6 +15,7 @@
 #include "platform/window/message_queue.h"
 #include "platform/window/window_messages.h"
 #include "platform/window/window_paint.h"
+#include "tests/support/compile_report.h"
 #include "tests/support/recording_canvas.h"
 #include "tests/support/user_actions.h"
 #include "tests/support/with_values.h"
@@ -26,8 +26,7 @@ namespace {
 
 // Returns letters to three people. The second letter is longer than a page of 100 pixels.
 std::unique_ptr<RVInstance> letters(std::u16string_view settings = {}) {
-    std::u16string error;
-    auto instance = compileDefinition(withValues({settings}, uR"=(
+    auto instance = compileReport(withValues({settings}, uR"=(
         release 10.5; rowvane(units=1 processing=7 {})
         header(text="{\rtf1\fs20 Page {\field{\*\fldinst PAGE}}/{\field{\*\fldinst NUMPAGES}} {\field{\*\fldinst MERGEFIELD place}}\par}")
         detail(text="{\rtf1\fs20 Dear {\field{\*\fldinst MERGEFIELD Name}{\fldrslt ?}},\par {\field{\*\fldinst MERGEFIELD note}}\par {\field{\*\fldinst MERGEFIELD twice}{\fldrslt ?}}\par}")
@@ -38,9 +37,7 @@ std::unique_ptr<RVInstance> letters(std::u16string_view settings = {}) {
         column(id=1 name=name tabsequence=10)
         column(id=2 name=note multiline=yes lineremove=yes)
         compute(name=place expression="string(page()) + '-of-' + string(pagecount())")
-        compute(name=twice expression="n * 2" format="0.0"))="),
-                                      &error);
-    EXPECT_NE(instance, nullptr) << toUtf8(error);
+        compute(name=twice expression="n * 2" format="0.0"))="));
     setUpDataStore(*instance);
     return instance;
 }
@@ -72,17 +69,12 @@ TEST(ReportDocument, BeginsAPageForEachRow) {
 }
 
 TEST(ReportDocument, WordsMoveToFitPageNumbers) {
-    const std::u16string numbers =
-        u"{\\rtf1\\fs20 Page {\\field{\\*\\fldinst PAGE}{\\fldrslt 1}} of {\\field{\\*\\fldinst "
-        u"NUMPAGES}{\\fldrslt 1}} of our contract\\par}";
     for (const char16_t* place : {u"detail(text=\"x\") header", u"detail"}) {
-        auto instance = compileDefinition(withValues({place, numbers}, uR"(
+        auto instance = compileReport(withValues({place}, uR"(
             release 10.5; rowvane(units=1 processing=7)
-            {}(text="{}")
+            {}(text="{\rtf1\fs20 Page {\field{\*\fldinst PAGE}{\fldrslt 1}} of {\field{\*\fldinst NUMPAGES}{\fldrslt 1}} of our contract\par}")
             table(column=(type=number name=n dbname="n"))
-            data(1,2,3,4,5,6,7,8,9,10,11,12))"),
-                                          nullptr);
-        ASSERT_NE(instance, nullptr);
+            data(1,2,3,4,5,6,7,8,9,10,11,12))"));
         setUpDataStore(*instance);
         ReportView view(*instance);
         view.size = {300, 100};

@@ -3,9 +3,7 @@
 #include <unistd.h>
 
 #include <filesystem>
-#include <stdexcept>
 
-#include "core/definition/compile.h"
 #include "core/rows/table_block.h"
 #include "data/exchange/sharing.h"
 #include "platform/files.h"
@@ -13,7 +11,9 @@
 #include "platform/values/datetime.h"
 #include "platform/window/clipboard.h"
 #include "platform/window/user_interface.h"
+#include "tests/support/compile_report.h"
 #include "tests/support/fake_database.h"
+#include "tests/support/with_values.h"
 
 namespace rowvane {
 
@@ -41,11 +41,10 @@ class SaveAsTest : public testing::Test {
 };
 
 std::unique_ptr<RVInstance> compile(const std::u16string& columns, const std::u16string& data) {
-    std::u16string error;
-    auto instance = compileDefinition(
-        u"release 9; rowvane(units=1) detail(height=20) table(" + columns + u") data(" + data + u")", &error);
-    if (!instance) throw std::runtime_error(toUtf8(error));
-    return instance;
+    return compileReport(withValues({columns, data}, uR"(
+        release 9; rowvane(units=1) detail(height=20)
+        table({})
+        data({}))"));
 }
 
 const std::u16string employees =
@@ -67,9 +66,9 @@ TEST_F(SaveAsTest, WritesTabSeparatedText) {
     EXPECT_EQ(2, save(*instance, 998));  // this format doesn't exist
     EXPECT_EQ("A\t2.5\r\n\t3\r\n", file());
 
-    instance = compile(uR"(
-        column=(type=char(10) name=a dbname="a" dbalias="t.first") column=(type=datetime name=b dbname="b"))",
-                       uR"("a~"b~t",2001-03-05 08:00:00:120000,"a~"b",null,"~"",null)");
+    const char16_t* columns = uR"(
+        column=(type=char(10) name=a dbname="a" dbalias="t.first") column=(type=datetime name=b dbname="b"))";
+    instance = compile(columns, uR"("a~"b~t",2001-03-05 08:00:00:120000,"a~"b",null,"~"",null)");
     instance->table->column(2).databaseName.clear();
     EXPECT_EQ(3, save(*instance, -2));
     EXPECT_EQ("first\tcol_2\r\n\"a\"\"b\t\"\t2001-03-05 08:00:00.12\r\na\"b\t\r\n\"\"\"\"\t\r\n", file());

@@ -46,13 +46,16 @@ class NestedReports : public testing::Test {
             EXPECT_TRUE(cursor->execute());
         }
         add(u"jobs", uR"(
+            release 10.5; rowvane(units=1) header(height=5) detail(height=20)
             table(column=(type=long name=id dbname="id")
                 column=(type=char(9) name=name dbname="name")
                 retrieve="SELECT id, name FROM job"))");
         add(u"tasks", uR"(
+            release 10.5; rowvane(units=1) header(height=5) detail(height=20)
             table(column=(type=char(20) name=text dbname="text")
                 retrieve="SELECT text FROM task WHERE emp = :e ORDER BY text" arguments=(("e", string))))");
         add(u"employees", uR"(
+            release 10.5; rowvane(units=1) header(height=5) detail(height=20)
             table(column=(type=char(20) name=name dbname="name")
                 column=(type=long name=job dbname="job")
                 retrieve="SELECT name, job FROM emp WHERE dept = :d ORDER BY name"
@@ -77,11 +80,10 @@ class NestedReports : public testing::Test {
     }
     ~NestedReports() override { std::filesystem::remove_all(folder); }
 
-    void add(std::u16string_view name, std::u16string_view rest) {
+    void add(std::u16string_view name, std::u16string_view definition) {
         auto file = LibraryFile::open((folder / "reports.qfl").string(), LibraryFile::Access::ReadWrite);
         ASSERT_TRUE(file);
-        ASSERT_TRUE(file->write(
-            name, "release 10.5; rowvane(units=1) header(height=5) detail(height=20) " + toUtf8(rest)));
+        ASSERT_TRUE(file->write(name, toUtf8(definition)));
     }
 
     static RVNestedReport& nestedIn(RVInstance& report, std::u16string_view name) {

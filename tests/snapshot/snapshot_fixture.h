@@ -2,27 +2,16 @@
 
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-#include <memory>
 #include <string>
 #include <string_view>
 
-#include "core/definition/compile.h"
 #include "core/definition/describe.h"
 #include "core/instance.h"
 #include "platform/storage/container.h"
 #include "platform/text/text.h"
+#include "tests/support/compile_report.h"
 
 namespace rowvane {
-
-inline std::unique_ptr<RVInstance> compileReport(std::u16string_view definition) {
-    std::u16string error;
-    auto instance = compileDefinition(definition, &error);
-    EXPECT_NE(instance, nullptr) << toUtf8(error);
-    if (!instance) std::abort();
-    instance->noUserPrompt = true;
-    return instance;
-}
 
 inline std::string rowsOf(RVInstance& instance) {
     return toUtf8(describeProperties(instance, u"rowvane.syntax.data"));

@@ -2,24 +2,21 @@
 
 #include <gtest/gtest.h>
 
-#include <stdexcept>
-
-#include "core/definition/compile.h"
 #include "core/definition/describe.h"
 #include "core/definition/modify.h"
 #include "platform/text/text.h"
+#include "tests/support/compile_report.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
 namespace {
 
 std::unique_ptr<RVInstance> compile(const std::u16string& settings) {
-    std::u16string error;
-    auto instance = compileDefinition(
-        u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\")) " + settings,
-        &error);
-    if (!instance) throw std::runtime_error(toUtf8(error));
-    return instance;
+    return compileReport(withValues({settings}, uR"(
+        release 10.5; rowvane(units=1)
+        table(column=(type=long name=id dbname="id"))
+        {})"));
 }
 
 std::string ask(RVInstance& instance, const char16_t* property) {
@@ -130,8 +127,7 @@ TEST(ExportSettings, AreSharedWithHostPrograms) {
 
 TEST(ExportSettings, OfASecondStatementReplaceThoseOfTheFirst) {
     auto instance = compile(written + u"export.xml(savemetadata=1)");
-    EXPECT_EQ(ask(*instance,
-                  u"export.xml.templatecount rowvane.export.xml.metadatatype "
-                  u"rowvane.export.xml.usetemplate rowvane.export.xhtml.templatecount"),
+    EXPECT_EQ(ask(*instance, u"export.xml.templatecount rowvane.export.xml.metadatatype "
+                             u"rowvane.export.xml.usetemplate rowvane.export.xhtml.templatecount"),
               "0\nXMLNone!\n?\n1");
 }

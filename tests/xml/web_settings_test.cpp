@@ -6,15 +6,17 @@
 #include "core/definition/describe.h"
 #include "core/definition/modify.h"
 #include "platform/text/text.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
 
 namespace {
 
 std::unique_ptr<RVInstance> compile(std::u16string_view settings) {
-    return compileDefinition(
-        std::u16string(u"release 10.5; rowvane() table(column=(type=long name=id dbname=\"id\")) ")
-            .append(settings));
+    return compileDefinition(withValues({settings}, uR"(
+        release 10.5; rowvane()
+        table(column=(type=long name=id dbname="id"))
+        {})"));
 }
 
 }  // namespace

@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "tests/support/compile_control.h"
+
 namespace {
 
 // Two rows with a check box, radio buttons and a button, below a title.
@@ -27,9 +29,7 @@ constexpr const char16_t* definition = uR"(
 class AccessibleReport : public testing::Test {
  protected:
     void SetUp() override {
-        char16_t error[256] = {};
-        control = rvCompile(definition, error, nullptr, nullptr);
-        ASSERT_NE(control, nullptr) << std::string(error, error + std::char_traits<char16_t>::length(error));
+        control = compileControl(definition);
         window = rvCreateWindow(nullptr, u"&Sales", RV_STYLE_VISIBLE, 0, 0, 400, 300, nullptr, 0, nullptr,
                                 control);
         report = QF_CreateRowvaneAccessible(window);
@@ -106,7 +106,7 @@ TEST_F(AccessibleReport, FindsChildrenByPositionFocusAndTabOrder) {
 
 TEST_F(AccessibleReport, OffersTheEntriesOfLists) {
     rvFree(control);
-    control = rvCompile(uR"(
+    control = compileControl(uR"(
         release 10.5; rowvane(units=1) detail(height=60)
         table(column=(type=char(1) name=town dbname="t" values="Oslo~to/Rome~tr")
             column=(type=char(1) name=way dbname="w" values="Air~ta/Sea~ts/Road~tr")
@@ -115,8 +115,7 @@ TEST_F(AccessibleReport, OffersTheEntriesOfLists) {
         column(band=detail id=1 name=town x="0" y="0" width="90" height="16" tabsequence=10 ddlb.limit=0)
         column(band=detail id=2 name=way x="100" y="0" width="90" height="40" tabsequence=20
             radiobuttons.columns=2)
-        column(band=detail id=3 name=mark x="200" y="0" width="90" height="16" tabsequence=32766))",
-                        nullptr, nullptr, nullptr);
+        column(band=detail id=3 name=mark x="200" y="0" width="90" height="16" tabsequence=32766))");
     window = rvCreateWindow(nullptr, u"", RV_STYLE_VISIBLE, 0, 0, 400, 300, nullptr, 0, nullptr, control);
     EXPECT_EQ(report->count(window, 1), 2);
     EXPECT_EQ(report->state(window, 1, 1), RV_STATE_INVISIBLE);
@@ -147,15 +146,14 @@ TEST_F(AccessibleReport, OffersTheEntriesOfLists) {
 // The first two rows are side by side, the third one is below them.
 TEST_F(AccessibleReport, EachChildHasTheStateOfItsOwnRow) {
     rvFree(control);
-    control = rvCompile(uR"(
+    control = compileControl(uR"(
         release 10.5; rowvane(units=1 rows_per_detail=2) detail(height=20)
         table(column=(type=char(1) name=a dbname="a"))
         data("n", "y", "n")
         column(band=detail id=1 name=x1 x="0" y="0" width="50" height="16" tabsequence=10 checkbox.text=""
             checkbox.on="y" checkbox.off="n")
         column(band=detail id=1 name=x2 x="60" y="0" width="50" height="16" tabsequence=20 row_in_detail=2
-            checkbox.text="" checkbox.on="y" checkbox.off="n"))",
-                        nullptr, nullptr, nullptr);
+            checkbox.text="" checkbox.on="y" checkbox.off="n"))");
     window = rvCreateWindow(nullptr, u"", RV_STYLE_VISIBLE, 0, 0, 400, 300, nullptr, 0, nullptr, control);
     ASSERT_EQ(report->count(window, 0), 3);
     const auto states = [&] {

@@ -3,15 +3,15 @@
 #include <string>
 
 #include "rowvane/rowvane.h"
+#include "tests/support/compile_control.h"
 #include "tests/support/with_values.h"
 
 namespace {
 
 RVHandle people(const char16_t* type) {
-    std::u16string definition = withValues({type}, uR"(
+    return compileControl(withValues({type}, uR"(
         release 10.5; rowvane(units=1)
-        table(column=(type=long name=id dbname="id") column=(type={} name=name dbname="name")))");
-    return rvCompile(definition.c_str(), nullptr, nullptr, nullptr);
+        table(column=(type=long name=id dbname="id") column=(type={} name=name dbname="name")))"));
 }
 
 }  // namespace

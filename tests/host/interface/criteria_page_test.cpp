@@ -2,15 +2,15 @@
 
 #include "rowvane/graph.h"
 #include "rowvane/rowvane.h"
+#include "tests/support/compile_control.h"
 
 namespace {
 
 RVHandle compile() {
-    return rvCompile(uR"(
+    return compileControl(uR"(
         release 10.5; rowvane(units=1) detail(height=20)
         table(column=(type=char(9) name=town dbname="town") retrieve="SELECT town FROM emp")
-        column(band=detail id=1 x="0" y="0" width="90" height="18"))",
-                     nullptr, nullptr, nullptr);
+        column(band=detail id=1 x="0" y="0" width="90" height="18"))");
 }
 
 }  // namespace

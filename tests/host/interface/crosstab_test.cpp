@@ -6,17 +6,17 @@
 #include <string>
 
 #include "rowvane/engine_functions.h"
+#include "tests/support/compile_control.h"
 
 TEST(CrosstabInterface, ConvertsAReportIntoACrosstab) {
-    const RVHandle report = rvCompile(uR"=(
+    const RVHandle report = compileControl(uR"=(
         release 10.5; detail(height=20)
         table(column=(type=char(9) name=region dbname="region")
             column=(type=number name=year dbname="year")
             column=(type=number name=amount dbname="amount")
-            retrieve="SELECT 'N', 2003, 10 UNION ALL SELECT 'S', 2003, 5 UNION ALL SELECT 'N', 2004, 20 UNION ALL SELECT 'N', 2003, 1")
-        crosstab(band=foreground columns="year" rows="region" values="sum(amount for crosstab)"))=",
-                                      nullptr, nullptr, nullptr);
-    ASSERT_NE(report, nullptr);
+            retrieve="SELECT 'N', 2003, 10 UNION ALL SELECT 'S', 2003, 5 UNION ALL SELECT 'N', 2004, 20
+                UNION ALL SELECT 'N', 2003, 1")
+        crosstab(band=foreground columns="year" rows="region" values="sum(amount for crosstab)"))=");
     RVLogin login{};
     login.database = u":memory:";
     const RVTransactionHandle transaction = rvTransactionConnect(&login, nullptr);
@@ -51,19 +51,17 @@ TEST(CrosstabInterface, ConvertsADynamicCrosstabIntoAStaticOne) {
     auto run = [&](const char* statement) {
         ASSERT_EQ(sqlite3_exec(database, statement, nullptr, nullptr, nullptr), SQLITE_OK);
     };
-    run("CREATE TABLE sale (city TEXT, year INTEGER, amount REAL);"
-        "INSERT INTO sale VALUES ('A', 2024, 1), ('A', 2025, 2)");
+    run("CREATE TABLE sale (city TEXT, year INTEGER, amount REAL)");
+    run("INSERT INTO sale VALUES ('A', 2024, 1), ('A', 2025, 2)");
 
     const std::u16string file(path.begin(), path.end());
     RVLogin login{};
     login.database = file.c_str();
     const RVTransactionHandle transaction = rvTransactionConnect(&login, nullptr);
-    const RVHandle control = rvCompile(uR"=(
+    const RVHandle control = compileControl(uR"=(
         release 10.5; rowvane(processing=4 crosstab.dynamic=yes)
         table(retrieve="SELECT * FROM sale")
-        crosstab(band=foreground rows="city" columns="year" values="sum(amount for crosstab)"))=",
-                                       nullptr, nullptr, nullptr);
-    ASSERT_NE(control, nullptr);
+        crosstab(band=foreground rows="city" columns="year" values="sum(amount for crosstab)"))=");
     rvSetTrans(control, transaction);
     RVHandle fixed = nullptr, dynamic = nullptr;
     EXPECT_EQ(rvCrosstabDef(control, &fixed), nullptr) << "there are no columns yet";
@@ -91,7 +89,8 @@ namespace {
 
 constexpr char16_t salesByYear[] = uR"=(
     release 10.5; rowvane(processing=4)
-    table(retrieve="SELECT 'N' AS region, 2024 AS year, 'a' AS kind, 1 AS amount UNION ALL SELECT 'S', 2025, 'a', 2")
+    table(retrieve="SELECT 'N' AS region, 2024 AS year, 'a' AS kind, 1 AS amount
+        UNION ALL SELECT 'S', 2025, 'a', 2")
     crosstab(band=foreground rows="region" columns="year" values="sum(amount for crosstab)"))=";
 
 std::u16string answerOf(char16_t* text) {
@@ -106,7 +105,7 @@ TEST(CrosstabInterface, NewListsDoNotAffectOtherControls) {
     const RVLogin login{.database = u":memory:"};
     const RVTransactionHandle transaction = rvTransactionConnect(&login, nullptr);
     const auto open = [&](const char16_t* definition) {
-        const RVHandle made = rvCompile(definition, nullptr, nullptr, nullptr);
+        const RVHandle made = compileControl(definition);
         rvSetTrans(made, transaction);
         EXPECT_EQ(rvRetrieve(made, nullptr, 0), 2);
         return made;
@@ -135,7 +134,7 @@ TEST(CrosstabInterface, CannotBeModifiedWhileItIsComputed) {
     const RVLogin login{.database = u":memory:"};
     const RVTransactionHandle transaction = rvTransactionConnect(&login, nullptr);
     const auto open = [&](RVOwnerCallback callback) {
-        const RVHandle made = rvCompile(salesByYear, nullptr, nullptr, nullptr);
+        const RVHandle made = compileControl(salesByYear);
         rvSetTrans(made, transaction);
         DS_SetNotifyFunc(made, callback);
         return made;
@@ -157,7 +156,7 @@ TEST(CrosstabInterface, CannotBeModifiedWhileItIsComputed) {
 }
 
 TEST(CrosstabInterface, KeepsChangesOfObjectsInItsGroups) {
-    const RVHandle crosstab = rvCompile(uR"=(
+    const RVHandle crosstab = compileControl(uR"=(
         release 10.5; rowvane(units=1 processing=4) detail(height=20)
         table(column=(type=char(20) name=region dbname="region")
             column=(type=number name=amount dbname="amount")
@@ -166,14 +165,13 @@ TEST(CrosstabInterface, KeepsChangesOfObjectsInItsGroups) {
         crosstab(band=foreground sourcenames="region,year,amount" rows="region" columns="year"
             values="sum(amount for crosstab)")
         text(band=trailer.1 name=note text="Note" x="0" y="0" width="90" height="18")
-        column(band=detail id=1 name=region x="0" y="0" width="90" height="18"))=",
-                                        nullptr, nullptr, nullptr);
+        column(band=detail id=1 name=region x="0" y="0" width="90" height="18"))=");
     EXPECT_EQ(answerOf(rvModify(crosstab, u"rowvane.crosstab.values=\"max(amount for crosstab)\"")), u"");
     EXPECT_EQ(answerOf(rvModify(crosstab, u"note.text=\"Hi\"")), u"") << "it waits for the next layout";
     EXPECT_EQ(answerOf(rvDescribe(crosstab, u"note.text")), u"Hi");
     const std::u16string saved = answerOf(rvDescribe(crosstab, u"rowvane.syntax"));
     rvFree(crosstab);
-    const RVHandle again = rvCompile(saved.c_str(), nullptr, nullptr, nullptr);
+    const RVHandle again = compileControl(saved);
     EXPECT_EQ(answerOf(rvDescribe(again, u"note.text")), u"Hi");
     rvFree(again);
 }
@@ -182,12 +180,10 @@ TEST(CrosstabInterface, ReplacesTheListsOfACrosstab) {
     RVLogin login{};
     login.database = u":memory:";
     const RVTransactionHandle transaction = rvTransactionConnect(&login, nullptr);
-    const RVHandle control = rvCompile(uR"=(
+    const RVHandle control = compileControl(uR"=(
         release 10.5; rowvane(processing=4 crosstab.dynamic=yes)
         table(retrieve="SELECT 'B' AS city, 2024 AS year, 1 AS amount UNION ALL SELECT 'A', 2025, 2")
-        crosstab(band=foreground rows="city" columns="year" values="sum(amount for crosstab)"))=",
-                                       nullptr, nullptr, nullptr);
-    ASSERT_NE(control, nullptr);
+        crosstab(band=foreground rows="city" columns="year" values="sum(amount for crosstab)"))=");
     rvSetTrans(control, transaction);
     EXPECT_EQ(rvRetrieve(control, nullptr, 0), 2);
 
@@ -242,9 +238,8 @@ TEST(CrosstabInterface, WritesADefinitionForDescribedColumns) {
     char16_t error[256];
     char16_t* text = rvSyntaxFromDesc(&description, u"SELECT id, name FROM emp", nullptr, 0, nullptr, error);
     ASSERT_NE(text, nullptr);
-    const RVHandle control = rvCompile(text, error, nullptr, nullptr);
+    const RVHandle control = compileControl(text);
     rvStgFree(nullptr, text);
-    ASSERT_NE(control, nullptr);
     char16_t* heading = rvDescribe(control, u"id_t.text name_t.text");
     EXPECT_EQ(std::u16string(heading), u"No.\nName");
     rvStgFree(control, heading);

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "rowvane/rowvane.h"
+#include "tests/support/compile_control.h"
 
 namespace {
 
@@ -36,9 +37,10 @@ std::int32_t handleEvent(RVHandle control, std::uint32_t message, std::uintptr_t
 
 TEST(RowFocus, MovesIfTheEventHandlerAgrees) {
     EventHandler handler;
-    RVHandle control = rvCompile(
-        u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\")) data(1 2 3)",
-        nullptr, &handler, nullptr);
+    RVHandle control = compileControl(&handler, uR"(
+        release 10.5; rowvane(units=1)
+        table(column=(type=long name=id dbname="id"))
+        data(1 2 3))");
     std::int32_t before = rvSetDataStoreHWndBehavior(0);
     EXPECT_EQ(rvCreateWindow(nullptr, nullptr, RV_STYLE_DATA_STORE, 0, 0, 0, 0, nullptr, 0, nullptr, control),
               nullptr);
@@ -70,12 +72,11 @@ TEST(RowFocus, MovesIfTheEventHandlerAgrees) {
 
 TEST(Events, ContainTheObjectAndTheTypedText) {
     std::u16string told;
-    RVHandle control = rvCompile(uR"(
+    RVHandle control = compileControl(&told, uR"(
         release 10.5; rowvane(units=1)
         table(column=(type=long name=id dbname="id"))
         data(1 2 3)
-        column(name=number band=detail id=1 x="0" y="0" width="9" height="9" tabsequence=10))",
-                                 nullptr, &told, nullptr);
+        column(name=number band=detail id=1 x="0" y="0" width="9" height="9" tabsequence=10))");
     DS_SetNotifyFunc(control,
                      [](RVHandle teller, std::uint32_t, std::uintptr_t wParam, std::intptr_t, void* host) {
                          if (wParam >> 16 != RV_EVENT_ITEM_CHANGED) return 0;
@@ -92,10 +93,9 @@ TEST(Events, ContainTheObjectAndTheTypedText) {
 }
 
 TEST(ColumnValues, KeepTheirPositionsWhenOneChanges) {
-    RVHandle control = rvCompile(uR"(
+    RVHandle control = compileControl(uR"(
         release 10.5; rowvane(units=1)
-        table(column=(type=datetime name=d dbname="d" values="Start~t2003-07-04/End~t2003-07-05")))",
-                                 nullptr, nullptr, nullptr);
+        table(column=(type=datetime name=d dbname="d" values="Start~t2003-07-04/End~t2003-07-05")))");
     // The first call appends the entry, and the others replace it.
     for (int i = 0; i < 3; ++i) EXPECT_EQ(rvSetColumnValue(control, 1, u"Stop\t2003-07-05", 3), 0);
     char16_t text[32];
@@ -108,12 +108,11 @@ TEST(ColumnValues, KeepTheirPositionsWhenOneChanges) {
 }
 
 TEST(ComputedField, IsReadLikeAColumn) {
-    RVHandle control = rvCompile(uR"(
+    RVHandle control = compileControl(uR"(
         release 10.5; rowvane(units=1)
         table(column=(type=long name=id dbname="id"))
         data(1 2 null)
-        compute(name=half band=detail x="0" y="0" width="9" height="9" format="0.00" expression="id / 2"))",
-                                 nullptr, nullptr, nullptr);
+        compute(name=half band=detail x="0" y="0" width="9" height="9" format="0.00" expression="id / 2"))");
     const std::int32_t half = rvGetColumnNumber(control, u"half");
     double value = 0;
     EXPECT_EQ(rvGetItemDouble(control, 1, half, &value, RV_PRIMARY, 0), 0);
@@ -128,12 +127,11 @@ TEST(ComputedField, IsReadLikeAColumn) {
 }
 
 TEST(ColumnTypes, AreReturnedAsStoredAndAsRead) {
-    RVHandle control = rvCompile(uR"(
+    RVHandle control = compileControl(uR"(
         release 10.5; rowvane(units=1)
         table(column=(type=timestamp name=t dbname="t")
             column=(type=blob name=b dbname="b")
-            column=(type=ulong name=u dbname="u")))",
-                                 nullptr, nullptr, nullptr);
+            column=(type=ulong name=u dbname="u")))");
     const std::int32_t stored[] = {6, 7, RV_ULONG, -2}, read[] = {RV_TEXT, -5, RV_ULONG, -2};
     for (int column = 1; column <= 4; ++column) {
         EXPECT_EQ(rvGetItemType(control, column), stored[column - 1]) << column;

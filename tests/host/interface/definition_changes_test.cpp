@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "rowvane/rowvane.h"
+#include "tests/support/compile_control.h"
 #include "tests/support/with_values.h"
 
 // A host program modifies a running report, and reads it whenever the library calls the program.
@@ -33,7 +34,7 @@ struct DefinitionChanges : testing::Test {
             const std::u16string text(number.begin(), number.end());
             rows += (row > 1 ? u",\"x" : u"\"x") + text + u"\"," + text;
         }
-        const std::u16string definition = withValues({settings, rows, objects}, uR"(
+        control = compileControl(this, withValues({settings, rows, objects}, uR"(
             release 10.5; rowvane(units=1 {}) detail(height=20)
             table(column=(type=char(10) name=a dbname="a")
                 column=(type=number name=n dbname="n")
@@ -42,10 +43,7 @@ struct DefinitionChanges : testing::Test {
             column(name=f1 band=detail id=1 x="0" y="0" width="500" height="18" tabsequence=10)
             column(name=f2 band=detail id=2 x="510" y="0" width="700" height="18" tabsequence=20)
             text(name=t1 band=detail text="t" x="200" y="0" width="60" height="18")
-            {})");
-        char16_t error[256];
-        control = rvCompile(definition.c_str(), error, this, nullptr);
-        ASSERT_TRUE(control) << testing::PrintToString(std::u16string(error));
+            {})"));
         control = rvCreateWindow(u"", u"", RV_STYLE_VISIBLE, 0, 0, 600, 300, nullptr, 0, nullptr, control);
         DS_SetNotifyFunc(control, [](RVHandle, uint32_t, uintptr_t, intptr_t, void* test) {
             static_cast<DefinitionChanges*>(test)->look();

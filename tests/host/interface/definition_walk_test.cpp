@@ -1,5 +1,4 @@
 #include "rowvane/definition_walk.h"
-#include "tests/support/with_values.h"
 
 #include <gtest/gtest.h>
 #include <unistd.h>
@@ -10,6 +9,9 @@
 #include <string>
 #include <vector>
 
+#include "tests/support/compile_control.h"
+#include "tests/support/with_values.h"
+
 namespace {
 
 struct End {
@@ -19,14 +21,6 @@ struct End {
 using Control = std::unique_ptr<RVControl, End>;
 using Walker = std::unique_ptr<RVInfoWalker, End>;
 
-Control compile(const std::u16string& rest) {
-    char16_t error[256] = {};
-    Control control(rvCompile((u"release 10.5; rowvane(units=1) detail(height=20) " + rest).c_str(), error,
-                              nullptr, nullptr));
-    EXPECT_TRUE(control) << testing::PrintToString(std::u16string(error));
-    return control;
-}
-
 constexpr const char16_t* columns = uR"(
     table(column=(type=char(9) name=region dbname="sale.region" validation="region <> 'X'")
         column=(type=decimal(2) name=amount dbname="amount" update=yes key=yes)
@@ -34,6 +28,14 @@ constexpr const char16_t* columns = uR"(
         column=(type=long name=last dbname="last")
         retrieve="SELECT region, amount, photo, last FROM sale WHERE last > :least"
         arguments=(("least", number)) sort="region A, amount D" filter="amount > 1" updatetable="sale"))";
+
+// Compiles a report with these columns and further statements.
+Control compile(const std::u16string& statements) {
+    return Control(compileControl(withValues({columns, statements}, uR"(
+        release 10.5; rowvane(units=1) detail(height=20)
+        {}
+        {})")));
+}
 
 std::u16string textOf(const char16_t* text) {
     return text ? text : u"-";
@@ -58,9 +60,8 @@ Record only(RVInfoWalker* walker, int32_t region,
 }  // namespace
 
 TEST(DefinitionWalk, VisitsTheBandsFromTopToBottom) {
-    const Control control =
-        compile(std::u16string(columns) +
-                uR"(group(level=1 by=("region") header.height=20 trailer.height=5 newpage=yes)
+    const Control control = compile(uR"(
+        group(level=1 by=("region") header.height=20 trailer.height=5 newpage=yes)
         group(level=2 by=("region", "last") header.height=21 trailer.height=6)
         text(band=foreground text="Draft" x="0" y="0" width="9" height="9"))");
     const Walker walker(rvInfoBegin(control.get()));
@@ -83,7 +84,7 @@ TEST(DefinitionWalk, VisitsTheBandsFromTopToBottom) {
 }
 
 TEST(DefinitionWalk, ReturnsTheAttributesOfEachObject) {
-    const Control control = compile(std::u16string(columns) + uR"=(
+    const Control control = compile(uR"=(
         text(name=title band=header text="Sales" x="1" y="2" width="30" height="4" font.height="-9"
             color="0~tif(amount > 1, 255, 0)" slideup=directlyabove height.autosize=yes)
         column(name=place band=detail id=1 x="5" y="0" width="90" height="18" edit.limit=7 edit.format="@@")
@@ -131,19 +132,20 @@ TEST(DefinitionWalk, ReturnsTheAttributesOfEachObject) {
 
 // Each record contains the attributes that its members are named after.
 TEST(DefinitionWalk, ReadsEveryKindOfObject) {
-    const std::u16string place = uR"( x="1" y="2" width="3" height="4" )";
-    const Control control = compile(
-        std::u16string(columns) + uR"(bitmap(band=detail filename="a.png" invert="1")" + place + u")" +
-        u"ellipse(band=detail pen.width=\"2\"" + place + u") rectangle(band=detail brush.hatch=\"6\"" +
-        place + uR"() roundrectangle(band=detail ellipseheight="5" ellipsewidth="6")" + place +
-        uR"() line(band=detail x1="1" y1="2" x2="3" y2="4") )" +
-        uR"(report(band=detail dataobject="inner" nest_arguments=(("region"), ("last")))" + place +
-        uR"() button(band=detail text="Go" action="5")" + place + u") groupbox(band=detail text=\"Box\"" +
-        place + uR"()
-        tableblob(band=detail id=3 table="sale" keyclause="last = :last" oleclass="Picture" clientname="'photo'")" +
-        place +
-        uR"() inkpic(band=detail id=3 table="sale" keyclause="last = :last" backimage="b" ink.width=7)" +
-        place + u")");
+    const Control control = compile(uR"(
+        bitmap(band=detail filename="a.png" invert="1" x="1" y="2" width="3" height="4")
+        ellipse(band=detail pen.width="2" x="1" y="2" width="3" height="4")
+        rectangle(band=detail brush.hatch="6" x="1" y="2" width="3" height="4")
+        roundrectangle(band=detail ellipseheight="5" ellipsewidth="6" x="1" y="2" width="3" height="4")
+        line(band=detail x1="1" y1="2" x2="3" y2="4")
+        report(band=detail dataobject="inner" nest_arguments=(("region"), ("last")) x="1" y="2" width="3"
+            height="4")
+        button(band=detail text="Go" action="5" x="1" y="2" width="3" height="4")
+        groupbox(band=detail text="Box" x="1" y="2" width="3" height="4")
+        tableblob(band=detail id=3 table="sale" keyclause="last = :last" oleclass="Picture"
+            clientname="'photo'" x="1" y="2" width="3" height="4")
+        inkpic(band=detail id=3 table="sale" keyclause="last = :last" backimage="b" ink.width=7 x="1" y="2"
+            width="3" height="4"))");
     const Walker walker(rvInfoBegin(control.get()));
     RVInfoRegion band;
     for (auto more = rvInfoRegionFirst(walker.get(), &band); more && band.kind != RV_REGION_DETAIL;)
@@ -170,12 +172,11 @@ TEST(DefinitionWalk, ReadsEveryKindOfObject) {
 }
 
 TEST(DefinitionWalk, ReturnsTheSettingsOfTheReportAndItsColumns) {
-    const Control control(rvCompile(withValues({columns}, uR"(
-        release 10.5; rowvane(units=2 print.margin.left=500 print.documentname="Sales") {}
+    const Control control(compileControl(withValues({columns}, uR"(
+        release 10.5; rowvane(units=2 print.margin.left=500 print.documentname="Sales")
+        {}
         htmlgen(pageSize="20" objectName="sales")
-        xmlgen(inline="1"))")
-                                        .c_str(),
-                                    nullptr, nullptr, nullptr));
+        xmlgen(inline="1"))")));
     const Walker walker(rvInfoBegin(control.get()));
     RVInfoRowvane report;
     ASSERT_EQ(rvInfoRowvane(walker.get(), &report), 1);

@@ -11,6 +11,7 @@
 #include "rowvane/desktop.h"
 #include "rowvane/documents.h"
 #include "rowvane/rowvane.h"
+#include "tests/support/compile_control.h"
 
 // A host program may do anything to a control whenever the library calls the program.
 
@@ -85,10 +86,10 @@ struct DestroyingAControl : testing::Test {
         const std::string file = folder / "t.db";
         sqlite3* made = nullptr;
         sqlite3_open(file.c_str(), &made);
-        sqlite3_exec(
-            made,
-            "CREATE TABLE t (id INTEGER PRIMARY KEY, p BLOB); INSERT INTO t VALUES (1, x'01'), (2, x'02')",
-            nullptr, nullptr, nullptr);
+        const char* rows = R"(
+            CREATE TABLE t (id INTEGER PRIMARY KEY, p BLOB);
+            INSERT INTO t VALUES (1, x'01'), (2, x'02'))";
+        sqlite3_exec(made, rows, nullptr, nullptr, nullptr);
         sqlite3_close(made);
         std::ofstream(folder / "inner.rv") << R"=(
             release 10.5; rowvane(units=1) detail(height=20)
@@ -114,7 +115,7 @@ struct DestroyingAControl : testing::Test {
         };
         const RVLogin login{.database = database.c_str()};
         RVTransactionHandle connection = rvTransactionConnect(&login, nullptr);
-        control = rvCompile(definition, nullptr, this, nullptr);
+        control = compileControl(this, definition);
         const std::u16string library = folder.u16string(), saved = (folder / "t.hlx").u16string();
         const char16_t* libraries[] = {library.c_str()};
         rvSetLibrary(control, libraries, 1);
@@ -147,7 +148,7 @@ struct DestroyingAControl : testing::Test {
 }  // namespace
 
 TEST_F(DestroyingAControl, IsSafeInEveryCallOfTheLibrary) {
-    const char16_t* definitions[] = {uR"=(
+    const char16_t* documents = uR"=(
         release 10.5; rowvane(units=1) detail(height=50)
         table(column=(type=long name=id dbname="id" key=yes)
             column=(type=blob name=p dbname="t.p" update=yes)
@@ -155,16 +156,16 @@ TEST_F(DestroyingAControl, IsSafeInEveryCallOfTheLibrary) {
         compute(band=detail expression="mine(id)" x="0" y="0" width="30" height="18")
         tableblob(name=p band=detail id=2 x="40" y="0" width="60" height="42" table="t" keyclause="id = :id"
             clientname="'a'" oleclass="mine")
-        report(band=detail dataobject="inner" x="110" y="0" width="60" height="42"))=",
-                                     uR"=(
+        report(band=detail dataobject="inner" x="110" y="0" width="60" height="42"))=";
+    const char16_t* crosstab = uR"=(
         release 10.5; rowvane(processing=4 crosstab.dynamic=yes)
         table(retrieve="SELECT id, 1 FROM t")
         crosstab(band=foreground sourcenames="id, one" rows="id" columns="mine(one)"
-            values="sum(mine(one) for crosstab)"))="};
+            values="sum(mine(one) for crosstab)"))=";
     void (*const acts[])(RVHandle) = {
         [](RVHandle control) { rvFree(control); }, [](RVHandle control) { rvReset(control); },
         [](RVHandle control) { rvStgFree(control, rvModify(control, u"destroy p")); }};
-    for (const char16_t* definition : definitions) {
+    for (const char16_t* definition : {documents, crosstab}) {
         const int calls = work(definition, -1, nullptr);
         EXPECT_GT(calls, 20);
         for (int number = 0; number < calls; ++number)
@@ -184,13 +185,12 @@ TEST_F(DestroyingAControl, IsSafeWhileDialogsAreOpen) {
         people = rvSetDesktop(&desktop);
         const RVLogin login{.database = database.c_str()};
         RVTransactionHandle connection = rvTransactionConnect(&login, nullptr);
-        control = rvCompile(uR"=(
+        control = compileControl(this, uR"=(
             release 10.5; rowvane(units=1 print.filename="/dev/null") detail(height=20)
             table(column=(type=long name=id dbname="id")
                 retrieve="SELECT id FROM t WHERE id > :low" arguments=(("low", number)))
             column(name=id band=detail id=1 x="0" y="0" width="60" height="18")
-            compute(band=detail expression="mine(id)" x="70" y="0" width="30" height="18"))=",
-                            nullptr, this, nullptr);
+            compute(band=detail expression="mine(id)" x="70" y="0" width="30" height="18"))=");
         control = rvCreateWindow(u"", u"", RV_STYLE_VISIBLE, 0, 0, 200, 200, nullptr, 0, nullptr, control);
         rvSetTrans(control, connection);
         rvRetrieve(control, nullptr, 0);

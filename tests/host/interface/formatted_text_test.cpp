@@ -8,6 +8,7 @@
 #include <string>
 
 #include "rowvane/rowvane.h"
+#include "tests/support/compile_control.h"
 #include "tests/support/with_values.h"
 
 // The text files that a host program gets, with the layout of the report.
@@ -19,12 +20,6 @@ class FormattedText : public testing::Test {
     void TearDown() override {
         rvFree(control_);
         std::filesystem::remove(path_);
-    }
-    void compile(const std::u16string& definition) {
-        char16_t error[256];
-        control_ =
-            rvCompile((u"release 10.5; rowvane(units=1) " + definition).c_str(), error, nullptr, nullptr);
-        ASSERT_NE(control_, nullptr) << std::filesystem::path(error).string();
     }
     std::string save(const char16_t* separator, const char16_t* qualifier, int keepLineBreaks = 0) {
         EXPECT_EQ(
@@ -45,8 +40,9 @@ const std::u16string table =
 }  // namespace
 
 TEST_F(FormattedText, HasALineForEachLineOfTheReport) {
-    compile(withValues({table}, uR"=(
-        header(height=20) detail(height=20) summary(height=20) {}
+    control_ = compileControl(withValues({table}, uR"=(
+        release 10.5; rowvane(units=1) header(height=20) detail(height=20) summary(height=20)
+        {}
         data("one~r~ntwo",1,"b",20)
         text(band=header text="Number" x="120" y="0" width="60" height="16")
         column(band=detail id=1 x="0" y="0" width="100" height="16")
@@ -59,10 +55,10 @@ TEST_F(FormattedText, HasALineForEachLineOfTheReport) {
 // Pages omit a value if the previous row shows the same one. Text files contain it, whatever was written
 // before.
 TEST_F(FormattedText, ContainsRepeatedValuesThatPagesOmit) {
-    compile(withValues({table}, uR"(
-        detail(height=20)
-        sparse(names="a")
+    control_ = compileControl(withValues({table}, uR"(
+        release 10.5; rowvane(units=1) detail(height=20)
         {}
+        sparse(names="a")
         data("x",1,"x",2)
         column(name=a band=detail id=1 x="0" y="0" width="100" height="16"))"));
     char16_t* document = rvDescribe(control_, u"rowvane.data.xslfo");
@@ -75,8 +71,9 @@ TEST_F(FormattedText, ContainsRepeatedValuesThatPagesOmit) {
 
 // Two texts above one column are written side by side. Empty positions in a row are omitted.
 TEST_F(FormattedText, KeepsTextsThatShareAColumn) {
-    compile(withValues({table}, uR"(
-        header(height=40) detail(height=40) {}
+    control_ = compileControl(withValues({table}, uR"(
+        release 10.5; rowvane(units=1) header(height=40) detail(height=40)
+        {}
         data("x",1)
         text(band=header text="left" x="0" y="0" width="40" height="16")
         text(band=header text="right" x="50" y="0" width="40" height="16")
@@ -87,8 +84,8 @@ TEST_F(FormattedText, KeepsTextsThatShareAColumn) {
 }
 
 TEST_F(FormattedText, ContainsTheDataInQueryMode) {
-    compile(uR"(
-        detail(height=20)
+    control_ = compileControl(uR"(
+        release 10.5; rowvane(units=1) detail(height=20)
         table(column=(type=char(20) name=a dbname="a") retrieve="SELECT a FROM t")
         data("x","y")
         column(band=detail id=1 x="0" y="0" width="100" height="16"))");
@@ -103,8 +100,9 @@ TEST_F(FormattedText, ContainsTheDataInQueryMode) {
 }
 
 TEST_F(FormattedText, LeavesNoFileWhenItFails) {
-    compile(withValues({table}, uR"(
-        detail(height=20) {}
+    control_ = compileControl(withValues({table}, uR"(
+        release 10.5; rowvane(units=1) detail(height=20)
+        {}
         data("Σ",1)
         column(band=detail id=1 x="0" y="0" width="100" height="16"))"));
     const std::u16string path = path_.u16string();

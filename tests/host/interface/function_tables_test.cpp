@@ -10,6 +10,7 @@
 #include "rowvane/accessible.h"
 #include "rowvane/control_functions.h"
 #include "rowvane/engine_functions.h"
+#include "tests/support/compile_control.h"
 
 // The tables through which other modules call functions of the library by their position.
 
@@ -18,15 +19,14 @@ namespace {
 class FunctionTables : public testing::Test {
  protected:
     void SetUp() override {
-        control = rvCompile(uR"(
+        control = compileControl(uR"(
             release 10.5; rowvane(units=1) header(height=33) detail(height=20)
             table(column=(type=char(10) name=region dbname="r")
                 column=(type=decimal(2) name=amount dbname="a")
                 retrieve="SELECT r, a FROM t")
             data("N",10 "S",5)
             group(level=1 by=("region") header.height=21 trailer.height=5)
-            column(name=place band=detail id=1 x="0" y="0" width="90" height="18" tabsequence=10))",
-                            nullptr, nullptr, nullptr);
+            column(name=place band=detail id=1 x="0" y="0" width="90" height="18" tabsequence=10))");
     }
     void TearDown() override { rvFree(control); }
 

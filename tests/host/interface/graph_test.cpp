@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "rowvane/desktop.h"
+#include "tests/support/compile_control.h"
 
 namespace {
 
@@ -72,8 +73,7 @@ struct PaintedWindows {
 // Opens a window that can contain other controls.
 RVHandle openWindow() {
     const RVHandle control =
-        rvCompile(u"release 10.5; detail(height=20) table(column=(type=long name=a dbname=\"a\"))", nullptr,
-                  nullptr, nullptr);
+        compileControl(u"release 10.5; detail(height=20) table(column=(type=long name=a dbname=\"a\"))");
     return rvCreateWindow(nullptr, u"", 0, 0, 0, 700, 400, nullptr, 0, nullptr, control);
 }
 
@@ -379,13 +379,12 @@ RVGraphHandle graphOf(RVHandle control, bool make) {
 }  // namespace
 
 TEST(ReportGraph, ComputesItsBoundsAfterTheLinesOfAnAxisChange) {
-    const RVHandle control = rvCompile(uR"(
+    const RVHandle control = compileControl(uR"(
         release 9; rowvane(units=1) detail(height=20) summary(height=320)
         table(column=(type=number name=amt dbname="amt"))
         data(250, 420)
         graph(band=summary x="0" y="0" height="300" width="500" graphtype="12" category="amt" values="amt"
-            values.autoscale="0" values.minimumvalue="200" name=gr_1))",
-                                       nullptr, nullptr, nullptr);
+            values.autoscale="0" values.minimumvalue="200" name=gr_1))");
     const RVGraphHandle graph = graphOf(control, true);
     BGRAxisValues values{};
     ASSERT_EQ(BGR_GetAxisValues(graph, BGR_VALUE_AXIS, &values), 0);
@@ -398,7 +397,7 @@ TEST(ReportGraph, ComputesItsBoundsAfterTheLinesOfAnAxisChange) {
 }
 
 TEST(ReportGraph, HasAHandleOnceItIsCreated) {
-    const RVHandle control = rvCompile(report, nullptr, nullptr, nullptr);
+    const RVHandle control = compileControl(report);
     EXPECT_EQ(graphOf(control, false), nullptr);
     const RVGraphHandle graph = graphOf(control, true);
     ASSERT_NE(graph, nullptr);
@@ -418,7 +417,7 @@ TEST(ReportGraph, HasAHandleOnceItIsCreated) {
 TEST(ReportGraph, IsRepaintedWhenAProgramChangesIt) {
     PaintedWindows desktop;
     const RVHandle window = rvCreateWindow(nullptr, u"", RV_STYLE_VISIBLE, 0, 0, 600, 600, nullptr, 0,
-                                           nullptr, rvCompile(report, nullptr, nullptr, nullptr));
+                                           nullptr, compileControl(report));
     Pixels shown;
     desktop.people->work();
     desktop.people->paint(window, &shown.device);
@@ -430,7 +429,7 @@ TEST(ReportGraph, IsRepaintedWhenAProgramChangesIt) {
 }
 
 TEST(ReportGraph, SortsRowsBySeriesAndCategory) {
-    const RVHandle control = rvCompile(report, nullptr, nullptr, nullptr);
+    const RVHandle control = compileControl(report);
     EXPECT_EQ(rvGraphSortCmp(control, u"gr_1", 1, 2), 1);
     EXPECT_EQ(rvGraphSortCmp(control, u"gr_1", 2, 1), -1);
     EXPECT_EQ(rvGraphSortCmp(control, u"gr_1", 1, 3), 0);
@@ -440,7 +439,7 @@ TEST(ReportGraph, SortsRowsBySeriesAndCategory) {
 TEST(ReportGraph, IsAvailableThroughTheFunctionTable) {
     const RVGraphFunctions* functions = nullptr;
     ASSERT_EQ(CreateGraphFunctions(&functions), 1);
-    const RVHandle control = rvCompile(report, nullptr, nullptr, nullptr);
+    const RVHandle control = compileControl(report);
     std::int32_t answer = 0, series = 0;
     EXPECT_EQ(functions->GetCategoryCount(control, u"gr_1", &answer), 1);
     EXPECT_EQ(answer, RV_ERR_NO_GRAPH);
@@ -529,7 +528,7 @@ TEST_F(OwnGraph, CanBeFilledByScripts) {
 
 TEST(ReportGraph, CanBeReadButNotFilledByScripts) {
     ScriptMachine script;
-    script.frame.control = rvCompile(report, nullptr, nullptr, nullptr);
+    script.frame.control = compileControl(report);
     graphOf(script.frame.control, true);
     EXPECT_EQ(script.call(fngrCategoryCount, {text(u"gr_1")}), 2);
     script.call(fngrCategoryName, {text(u"gr_1"), number(2)});

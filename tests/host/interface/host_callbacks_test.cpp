@@ -10,6 +10,7 @@
 #include "rowvane/desktop.h"
 #include "rowvane/graph.h"
 #include "rowvane/rowvane.h"
+#include "tests/support/compile_control.h"
 #include "tests/support/with_values.h"
 
 // The library calls the host program in the middle of its work. The program can read and destroy controls,
@@ -22,9 +23,10 @@ struct HostCallbacks : testing::Test {
         std::remove(path.c_str());
         sqlite3* made = nullptr;
         ASSERT_EQ(sqlite3_open(path.c_str(), &made), SQLITE_OK);
-        const char* rows =
-            "CREATE TABLE t (a TEXT, n INTEGER); WITH RECURSIVE all_n(n) AS (SELECT 1 UNION ALL "
-            "SELECT n + 1 FROM all_n WHERE n < 200) INSERT INTO t SELECT 'x' || n, n FROM all_n";
+        const char* rows = R"(
+            CREATE TABLE t (a TEXT, n INTEGER);
+            WITH RECURSIVE all_n(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM all_n WHERE n < 200)
+                INSERT INTO t SELECT 'x' || n, n FROM all_n)";
         ASSERT_EQ(sqlite3_exec(made, rows, nullptr, nullptr, nullptr), SQLITE_OK);
         sqlite3_close(made);
         const std::u16string file(path.begin(), path.end());
@@ -59,16 +61,13 @@ struct HostCallbacks : testing::Test {
 
     // Opens a report with all rows, or with as many as the window needs.
     void open(const std::u16string& objects, const std::u16string& settings = u"") {
-        const std::u16string definition = withValues({settings, objects}, uR"(
+        control = compileControl(this, withValues({settings, objects}, uR"(
             release 10.5; rowvane(units=1) detail(height=20) summary(height=200)
             table(column=(type=char(10) name=a dbname="a")
                 column=(type=number name=n dbname="n")
                 retrieve="SELECT a, n FROM t" {})
             column(name=a band=detail id=1 x="0" y="0" width="60" height="18")
-            {})");
-        char16_t error[256];
-        control = rvCompile(definition.c_str(), error, this, nullptr);
-        ASSERT_TRUE(control) << testing::PrintToString(std::u16string(error));
+            {})"));
         control = rvCreateWindow(u"", u"", RV_STYLE_VISIBLE, 0, 0, 600, 300, nullptr, 0, nullptr, control);
         rvSetTrans(control, connection);
         rvRetrieve(control, nullptr, 0);
@@ -140,8 +139,7 @@ TEST_F(HostCallbacks, CanModifyOnlyTheGraphBeforeItIsShown) {
 TEST_F(HostCallbacks, IgnoreUserInputForTheWaitingControl) {
     open(uR"=(
         compute(band=detail expression="mine(n)" x="100" y="0" width="60" height="18")
-        button(band=header action="2" text="Again" x="0" y="0" width="60" height="18"))=",
-         u"");
+        button(band=header action="2" text="Again" x="0" y="0" width="60" height="18"))=");
     const int rows = rvRowCount(control);
     int clicks = 0;
     std::vector<uint32_t> pixels(600 * 300);

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "rowvane/rowvane.h"
+#include "tests/support/compile_control.h"
 
 namespace {
 
@@ -53,11 +54,10 @@ TEST(HostServices, ProvideFunctionsForExpressions) {
     std::ofstream(file) << "[shop]\ncity=Rome\n";
     EXPECT_EQ(rvSetHostServices(nullptr, &services), RV_ERR_HANDLE);
     ASSERT_EQ(rvSetHostServices(&calls, &services), 0);
-    RVHandle control = rvCompile(uR"(
+    RVHandle control = compileControl(&calls, uR"(
         release 10.5; rowvane(units=1)
         table(column=(type=number name=price dbname="price"))
-        data(8 null))",
-                                 nullptr, &calls, nullptr);
+        data(8 null))");
     const struct {
         const char16_t *request, *answer;
     } cases[] = {
@@ -77,9 +77,10 @@ TEST(HostServices, ProvideFunctionsForExpressions) {
     EXPECT_EQ(calls, 3);
 
     // Without the host program, its functions return null.
-    EXPECT_EQ(rvModify(control, uR"=(
-        create compute(name=half band=detail x="0" y="0" width="9" height="9" expression="discount(price, 'gold')"))="),
-              nullptr);
+    const char16_t* createHalf = uR"=(
+        create compute(name=half band=detail expression="discount(price, 'gold')" x="0" y="0" width="9"
+            height="9"))=";
+    EXPECT_EQ(rvModify(control, createHalf), nullptr);
     double half = 0;
     EXPECT_EQ(rvGetItemDouble(control, 1, 1001, &half, RV_PRIMARY, 0), 0);
     EXPECT_EQ(half, 4);
@@ -112,13 +113,11 @@ TEST(HostServices, ProvideTheLibrariesOfNestedReports) {
         .size = sizeof services, .isSilent = 1, .libraries = libraries, .libraryCount = 1};
     int host = 0;
     ASSERT_EQ(rvSetHostServices(&host, &services), 0);
-    RVHandle control = rvCompile(uR"(
+    RVHandle control = compileControl(&host, uR"(
         release 10.5; rowvane(units=1) detail(height=40)
         table(column=(type=long name=n dbname="n"))
         data(1)
-        report(band=detail x="0" y="0" width="100" height="30" dataobject="child"))",
-                                 nullptr, &host, nullptr);
-    ASSERT_NE(control, nullptr);
+        report(band=detail x="0" y="0" width="100" height="30" dataobject="child"))");
     char16_t* page = rvDescribe(control, u"rowvane.data.htmltable");
     EXPECT_NE(std::u16string(page).find(u"4711"), std::u16string::npos);
     rvStgFree(control, page);
@@ -143,14 +142,12 @@ TEST(HostServices, MayDestroyTheControlThatSavesItsRows) {
     for (std::int32_t format : {RV_SAVE_XML, RV_SAVE_HTML_TABLE}) {
         DestroyingHost destroying;
         ASSERT_EQ(rvSetHostServices(&destroying, &services), 0);
-        destroying.control = rvCompile(uR"=(
+        destroying.control = compileControl(&destroying, uR"=(
             release 10.5; rowvane(units=1) detail(height=20)
             table(column=(type=number name=n dbname="n"))
             data(1, 2)
             compute(name=last band=detail x="0" y="0" width="50" height="20" expression="quit()")
-            export.xml(usetemplate="t" template=(name="t" xml="<a><r __qfband='detail'>last</r></a>")))=",
-                                       nullptr, &destroying, nullptr);
-        ASSERT_NE(destroying.control, nullptr);
+            export.xml(usetemplate="t" template=(name="t" xml="<a><r __qfband='detail'>last</r></a>")))=");
         const RVSaveAsRequest request = {file.c_str(), format, RV_UTF8};
         EXPECT_LT(
             rvSendMessage(destroying.control, RV_MSG_SAVE_AS, 0, reinterpret_cast<std::intptr_t>(&request)),
@@ -212,8 +209,8 @@ TEST(HostServices, CannotModifyControlsWhileAnExpressionIsEvaluated) {
     const RVHostServices services{
         .size = sizeof services, .findFunction = findModifyControls, .callFunction = modifyControls};
     ASSERT_EQ(rvSetHostServices(&modifying, &services), 0);
-    RVHandle control = rvCompile(threeRows, nullptr, &modifying, nullptr);
-    RVHandle sharer = rvCompile(threeRows, nullptr, &modifying, nullptr);
+    RVHandle control = compileControl(&modifying, threeRows);
+    RVHandle sharer = compileControl(&modifying, threeRows);
     rvCreateWindow(nullptr, u"", 0x10000000, 0, 0, 100, 200, nullptr, 0, nullptr, control);
     ASSERT_EQ(rvShareData(control, sharer), 0);
     std::vector<std::uint32_t> pixels(100 * 200);
@@ -258,8 +255,8 @@ TEST(HostServices, MayDestroyTheControlThatOwnsSharedRows) {
         .callFunction = [](void* host, const char16_t*, const RVFunctionValue*, std::int32_t,
                            RVFunctionValue*) { rvFree(static_cast<DestroyingHost*>(host)->control); }};
     ASSERT_EQ(rvSetHostServices(&destroying, &services), 0);
-    RVHandle owner = rvCompile(threeRows, nullptr, &destroying, nullptr);
-    RVHandle sharer = rvCompile(threeRows, nullptr, &destroying, nullptr);
+    RVHandle owner = compileControl(&destroying, threeRows);
+    RVHandle sharer = compileControl(&destroying, threeRows);
     ASSERT_EQ(rvShareData(owner, sharer), 0);
     destroying.control = owner;
     EXPECT_EQ(rvFind(sharer, u"meddle() + n > 9", 1, 3), RV_ERR_ROW);

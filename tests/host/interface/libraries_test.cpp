@@ -9,6 +9,7 @@
 
 #include "rowvane/documents.h"
 #include "rowvane/engine_functions.h"
+#include "tests/support/compile_control.h"
 
 // Library files as host programs use them.
 
@@ -28,12 +29,11 @@ TEST(Libraries, KeepReportsUnderTheirNames) {
         std::filesystem::temp_directory_path() / ("rowvane-library-" + std::to_string(getpid()) + ".qfl");
     const std::u16string name = path.u16string();
     const char16_t* libraries[] = {u"/nowhere.qfl", name.c_str()};
-    RVHandle report = rvCompile(uR"(
+    RVHandle report = compileControl(uR"(
         release 10.5; rowvane(units=1)
         table(column=(type=long name=id dbname="id"))
         data(7)
-        text(name=t band=detail text="Hi" x="1" y="1" height="9" width="9"))",
-                                nullptr, nullptr, nullptr);
+        text(name=t band=detail text="Hi" x="1" y="1" height="9" width="9"))");
     EXPECT_EQ(rvSaveLibrary(report, u"/nowhere/there.qfl", u"items"), 0);
     EXPECT_EQ(rvSaveLibrary(report, name.c_str(), u"items"), 1);
     char16_t names[20] = {};
@@ -70,12 +70,11 @@ TEST(Libraries, KeepEachReportWithItsOwnDocuments) {
     const std::u16string first = std::filesystem::path(path + "-1.qfl").u16string(),
                          second = std::filesystem::path(path + "-2.qfl").u16string();
     const auto save = [](const std::u16string& library, const char16_t* entry, std::string_view document) {
-        RVHandle report = rvCompile(uR"(
+        RVHandle report = compileControl(uR"(
             release 10.5; rowvane(units=1)
             table(column=(type=long name=id dbname="id"))
             data(7)
-            ole(name=doc band=detail x="1" y="1" height="9" width="9" binaryindex=1))",
-                                    nullptr, nullptr, nullptr);
+            ole(name=doc band=detail x="1" y="1" height="9" width="9" binaryindex=1))");
         if (!document.empty())
             EXPECT_EQ(
                 rvSetDocument(report, u"doc", 1, document.data(), static_cast<int32_t>(document.size())), 0);

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "rowvane/rowvane.h"
+#include "tests/support/compile_control.h"
 
 // Functions that do the same as numbered messages, and functions without a message.
 
@@ -17,7 +18,7 @@ std::u16string taken(char16_t* text) {
 class Functions : public testing::Test {
  protected:
     void SetUp() override {
-        control = rvCompile(uR"(
+        control = compileControl(uR"(
             release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=0)
             table(column=(type=char(10) name=region dbname="r" initial="N")
                 column=(type=number name=amount dbname="a"))
@@ -25,9 +26,7 @@ class Functions : public testing::Test {
             column(name=place band=detail id=1 x="0" y="0" width="90" height="18" tabsequence=10)
             column(name=sum band=detail id=2 x="90" y="0" width="90" height="18" tabsequence=20
                 format="#,##0.00")
-            compute(name=twice band=detail expression="amount * 2" x="190" y="0" width="9" height="9"))",
-                            nullptr, nullptr, nullptr);
-        ASSERT_NE(control, nullptr);
+            compute(name=twice band=detail expression="amount * 2" x="190" y="0" width="9" height="9"))");
     }
     void TearDown() override { rvFree(control); }
 
@@ -152,14 +151,13 @@ TEST_F(Functions, EditThePendingText) {
 }
 
 TEST(Tree, ExpandsAndCollapsesItsNodes) {
-    RVHandle control = rvCompile(uR"(
+    RVHandle control = compileControl(uR"(
         release 10.5; rowvane(units=1 processing=8) detail(height=20)
         table(column=(type=char(9) name=region dbname="r") column=(type=long name=year dbname="y"))
         data("N",2003 "N",2004 "S",2003)
         group(level=1 by=("region") header.height=20 trailer.height=0)
         group(level=2 by=("year") header.height=20 trailer.height=0)
-        tree(type=1 defaultexpandtolevel=2))",
-                                 nullptr, nullptr, nullptr);
+        tree(type=1 defaultexpandtolevel=2))");
     RVHandle window = rvCreateWindow(nullptr, u"Tree", 0, 0, 0, 300, 200, nullptr, 0, nullptr, control);
     EXPECT_EQ(rvIsExpanded(window, 1, 1), 1);
     EXPECT_EQ(rvCollapse(window, 1, 1), 1);
@@ -175,8 +173,7 @@ TEST(Tree, ExpandsAndCollapsesItsNodes) {
     rvFree(window);
 
     RVHandle table =
-        rvCompile(u"release 10.5; rowvane(units=1) table(column=(type=long name=a dbname=\"a\"))", nullptr,
-                  nullptr, nullptr);
+        compileControl(u"release 10.5; rowvane(units=1) table(column=(type=long name=a dbname=\"a\"))");
     EXPECT_EQ(rvExpand(table, 1, 1), RV_ERR_NO_TREE);
     EXPECT_EQ(rvIsExpanded(table, 1, 1), RV_ERR_NO_TREE);
     rvFree(table);

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "rowvane/rowvane.h"
+#include "tests/support/compile_control.h"
 #include "tests/support/with_values.h"
 
 // An event handler can cause further events. Each event has its own arguments and its own answer.
@@ -17,7 +18,7 @@ struct NestedEvents : testing::Test {
     void SetUp() override {
         std::u16string rows = u"\"x1\",1";
         for (char16_t row = u'2'; row <= u'9'; ++row) rows += u",\"x" + std::u16string(1, row) + u"\"," + row;
-        const std::u16string definition = withValues({rows}, uR"(
+        control = compileControl(this, withValues({rows}, uR"(
             release 10.5; rowvane(units=1) detail(height=20)
             table(column=(type=char(10) name=a update=yes dbname="a")
                 column=(type=number name=n key=yes dbname="n")
@@ -25,10 +26,7 @@ struct NestedEvents : testing::Test {
             data({})
             column(name=a band=detail id=1 x="0" y="0" width="60" height="18" tabsequence=10)
             column(name=n band=detail id=2 x="60" y="0" width="60" height="18" tabsequence=20)
-            text(name=t1 band=detail text="t" x="120" y="0" width="60" height="18"))");
-        char16_t error[256];
-        control = rvCompile(definition.c_str(), error, this, nullptr);
-        ASSERT_TRUE(control) << testing::PrintToString(std::u16string(error));
+            text(name=t1 band=detail text="t" x="120" y="0" width="60" height="18"))"));
         control = rvCreateWindow(u"", u"", RV_STYLE_VISIBLE, 0, 0, 300, 200, nullptr, 0, nullptr, control);
         const auto tell = [](RVHandle, uint32_t, uintptr_t event, intptr_t, void* test) {
             static_cast<NestedEvents*>(test)->hear(static_cast<uint32_t>(event >> 16));

@@ -7,6 +7,7 @@
 
 #include "rowvane/desktop.h"
 #include "rowvane/rowvane.h"
+#include "tests/support/compile_control.h"
 #include "tests/support/with_values.h"
 
 // Queries about pages return the same results before and after the window is painted.
@@ -40,13 +41,12 @@ void paint(RVHandle control) {
 RVHandle make(uint32_t style, bool hasWindow = true) {
     std::u16string rows;
     for (int i = 1; i <= 200; ++i) rows += (i == 1 ? u"" : u",") + std::u16string(1, u'0' + i % 10);
-    const std::u16string definition = withValues({rows}, uR"=(
+    RVHandle control = compileControl(withValues({rows}, uR"=(
         release 10.5; rowvane(units=1 print.paper.size=9) detail(height=20 height.autosize=yes)
         table(column=(type=number name=n dbname="n"))
         group(level=1 header.height=0 trailer.height=0 by=("int((getrow() - 1) / 50)"))
         data({})
-        column(id=1 name=t band=detail x="0" y="0" width="50" height="18" height.autosize=yes tabsequence=10))=");
-    RVHandle control = rvCompile(definition.c_str(), nullptr, nullptr, nullptr);
+        column(id=1 name=t band=detail x="0" y="0" width="50" height="18" height.autosize=yes tabsequence=10))="));
     return hasWindow ? rvCreateWindow(nullptr, u"", style, 0, 0, 600, 300, nullptr, 0, nullptr, control)
                      : control;
 }
@@ -132,13 +132,12 @@ TEST(PageQueries, ReturnNothingWhileTheColumnsOfAGridArePositioned) {
                                   uR"(x="60" width="50~tpagecount()*30" height="18")",
                                   uR"=(x="60" width="50" height="18~trowheight()")="})
         for (const char16_t* style : {u"0", u"1"}) {
-            const std::u16string definition = withValues({style, place}, uR"(
+            RVHandle control = compileControl(withValues({style, place}, uR"(
                 release 10.5; rowvane(units=1 processing={}) detail(height=20)
                 table(column=(type=number name=n dbname="n") column=(type=number name=m dbname="m"))
                 data(1,2)
                 column(name=n band=detail id=1 x="0" y="0" width="50" height="18" tabsequence=20)
-                column(name=m band=detail id=2 y="0" tabsequence=10 {}))");
-            RVHandle control = rvCompile(definition.c_str(), nullptr, nullptr, nullptr);
+                column(name=m band=detail id=2 y="0" tabsequence=10 {}))"));
             control =
                 rvCreateWindow(nullptr, u"", RV_STYLE_VISIBLE, 0, 0, 600, 300, nullptr, 0, nullptr, control);
             paint(control);

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "rowvane/rowvane.h"
+#include "tests/support/compile_control.h"
 
 namespace {
 
@@ -16,7 +17,7 @@ constexpr std::uint32_t visible = 0x10000000;
 class PaintedReport : public testing::Test {
  protected:
     void show(const char16_t* definition) {
-        control = rvCompile(definition, nullptr, nullptr, nullptr);
+        control = compileControl(definition);
         window = rvCreateWindow(nullptr, u"", visible, 0, 0, width, height, nullptr, 0, nullptr, control);
         ASSERT_NE(window, nullptr);
     }

@@ -3,14 +3,14 @@
 #include <string>
 
 #include "rowvane/rowvane.h"
+#include "tests/support/compile_control.h"
 
 TEST(PostedRows, AreAllAddedOrNone) {
-    RVHandle people = rvCompile(uR"(
+    RVHandle people = compileControl(uR"(
         release 10.5; rowvane(units=1)
         table(column=(type=number name=id dbname="id")
             column=(type=char(20) name=name dbname="name")
-            column=(type=date name=born dbname="born") sort="id A"))",
-                                nullptr, nullptr, nullptr);
+            column=(type=date name=born dbname="born") sort="id A"))");
     const std::int32_t second = 2, first = 1;
     const RVDateTime born{.year = 1815 - 1900, .month = 12, .day = 10},
         never{.year = 80, .month = 2, .day = 30};

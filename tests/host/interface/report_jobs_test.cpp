@@ -13,6 +13,7 @@
 
 #include "rowvane/desktop.h"
 #include "rowvane/rowvane.h"
+#include "tests/support/compile_control.h"
 
 // Bills with nested rows and with names for codes. Whatever happens to the database, an output file is either
 // complete, or the old one remains.
@@ -37,22 +38,20 @@ class ReportJobs : public testing::Test {
     void SetUp() override {
         std::filesystem::create_directory(folder);
         ASSERT_EQ(sqlite3_open((folder / "t.db").c_str(), &other), SQLITE_OK);
-        run("CREATE TABLE bill (id, town); INSERT INTO bill VALUES (1, 7), (2, 7), (3, 8);"
-            "CREATE TABLE line (bill, what); INSERT INTO line VALUES (1, 'Apples'), (2, 'Pears'), (3, "
-            "'Plums');"
-            "CREATE TABLE town (id, name); INSERT INTO town VALUES (7, 'Bergen'), (8, 'Porto')");
-        add("lines",
-            R"(
+        run("CREATE TABLE bill (id, town); INSERT INTO bill VALUES (1, 7), (2, 7), (3, 8)");
+        run("CREATE TABLE line (bill, what)");
+        run("INSERT INTO line VALUES (1, 'Apples'), (2, 'Pears'), (3, 'Plums')");
+        run("CREATE TABLE town (id, name); INSERT INTO town VALUES (7, 'Bergen'), (8, 'Porto')");
+        std::ofstream(folder / "lines.rv") << R"(
             release 10.5; rowvane(units=1) detail(height=20)
             table(column=(type=char(20) name=what dbname="what")
                 retrieve="SELECT what FROM line WHERE bill = :bill" arguments=(("bill", number)))
-            column(band=detail id=1 x="0" y="0" width="90" height="18"))");
-        add("towns",
-            R"(
+            column(band=detail id=1 x="0" y="0" width="90" height="18"))";
+        std::ofstream(folder / "towns.rv") << R"(
             release 10.5; rowvane(units=1) detail(height=20)
             table(column=(type=long name=id dbname="id")
                 column=(type=char(20) name=name dbname="name")
-                retrieve="SELECT id, name FROM town"))");
+                retrieve="SELECT id, name FROM town"))";
         const std::u16string file = (folder / "t.db").u16string();
         const RVLogin login{.database = file.c_str()};
         connection = rvTransactionConnect(&login, nullptr);
@@ -69,12 +68,9 @@ class ReportJobs : public testing::Test {
         EXPECT_EQ(sqlite3_exec(other, statements, nullptr, nullptr, nullptr), SQLITE_OK)
             << sqlite3_errmsg(other);
     }
-    void add(const std::string& name, const std::string& text) const {
-        std::ofstream(folder / (name + ".rv")) << text;
-    }
     void open(const std::u16string& definition) {
         rvFree(control);
-        control = rvCompile(definition.c_str(), nullptr, nullptr, nullptr);
+        control = compileControl(definition);
         const std::u16string library = folder.u16string();
         const char16_t* libraries[] = {library.c_str()};
         rvSetLibrary(control, libraries, 1);
@@ -183,12 +179,12 @@ TEST_F(ReportJobs, PublishNoIncompletePages) {
 TEST_F(ReportJobs, KeepTheOldFileIfTheListIsIncomplete) {
     const auto openList = [&] {
         rvFree(control);
-        control = rvCompile(uR"(
+        control = compileControl(uR"(
             release 10.5; rowvane(units=1) detail(height=20)
             table(column=(type=long name=id dbname="id") retrieve.asneeded=yes
-                retrieve="WITH RECURSIVE n(id) AS (SELECT 1 UNION ALL SELECT id + 1 FROM n WHERE id < 500) SELECT CASE id WHEN 400 THEN abs(-9223372036854775807 - 1) ELSE id END AS id FROM n")
-            column(band=detail id=1 x="0" y="0" width="50" height="18"))",
-                            nullptr, nullptr, nullptr);
+                retrieve="WITH RECURSIVE n(id) AS (SELECT 1 UNION ALL SELECT id + 1 FROM n WHERE id < 500)
+                    SELECT CASE id WHEN 400 THEN abs(-9223372036854775807 - 1) ELSE id END AS id FROM n")
+            column(band=detail id=1 x="0" y="0" width="50" height="18"))");
         control = rvCreateWindow(u"", u"", RV_STYLE_VISIBLE, 0, 0, 300, 200, nullptr, 0, nullptr, control);
         rvSetTrans(control, connection);
         const int there = rvRetrieve(control, nullptr, 0);

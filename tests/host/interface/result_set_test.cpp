@@ -4,6 +4,8 @@
 
 #include <string>
 
+#include "tests/support/compile_control.h"
+
 namespace {
 
 std::u16string taken(char16_t* text) {
@@ -82,9 +84,10 @@ TEST(ResultSets, CanBeConvertedToControlsAndBack) {
 }
 
 TEST(ResultSets, ReplaceAControlCompletelyOrNotAtAll) {
-    RVHandle control = rvCompile(
-        u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\")) data(1 2 3)",
-        nullptr, nullptr, nullptr);
+    RVHandle control = compileControl(uR"(
+        release 10.5; rowvane(units=1)
+        table(column=(type=long name=id dbname="id"))
+        data(1 2 3))");
     RVHandle window = rvCreateWindow(nullptr, u"Rows", 0, 0, 0, 300, 200, nullptr, 0, nullptr, control);
     OwnRows rows{ownFunctions};
     rows.breaksOff = true;

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "rowvane/rowvane.h"
+#include "tests/support/compile_control.h"
 #include "tests/support/with_values.h"
 
 namespace {
@@ -13,12 +14,11 @@ class Scrolling : public testing::Test {
     void SetUp() override {
         std::u16string rows;
         for (int i = 0; i < 100; ++i) rows += i == 0 ? u"1" : u",1";
-        const std::u16string definition = withValues({rows}, uR"(
+        control = compileControl(withValues({rows}, uR"(
             release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=0)
             table(column=(type=long name=a dbname="a"))
             data({})
-            column(id=1 name=a band=detail x="0" y="0" width="50" height="16" tabsequence=10))");
-        control = rvCompile(definition.c_str(), nullptr, nullptr, nullptr);
+            column(id=1 name=a band=detail x="0" y="0" width="50" height="16" tabsequence=10))"));
         rvCreateWindow(nullptr, u"", 0x10000000, 0, 0, 100, 201, nullptr, 0, nullptr, control);
     }
     void TearDown() override { rvFree(control); }
@@ -65,12 +65,12 @@ TEST(ScrollingRows, IsPossibleDuringARetrieve) {
     RVLogin login{};
     login.database = u":memory:";
     RVTransactionHandle transaction = rvTransactionConnect(&login, nullptr);
-    RVHandle control = rvCompile(uR"=(
+    RVHandle control = compileControl(uR"=(
         release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=0)
         table(column=(type=long name=a dbname="a")
-            retrieve="SELECT a FROM (WITH RECURSIVE n(a) AS (SELECT 1 UNION ALL SELECT a + 1 FROM n WHERE a < 300) SELECT a FROM n)")
-        column(id=1 name=a band=detail x="0" y="0" width="50" height="16" tabsequence=10))=",
-                                 nullptr, nullptr, nullptr);
+            retrieve="WITH RECURSIVE n(a) AS (SELECT 1 UNION ALL SELECT a + 1 FROM n WHERE a < 300)
+                SELECT a FROM n")
+        column(id=1 name=a band=detail x="0" y="0" width="50" height="16" tabsequence=10))=");
     rvCreateWindow(nullptr, u"", 0x10000000, 0, 0, 100, 201, nullptr, 0, nullptr, control);
     rvSetTrans(control, transaction);
     rvSetEventFlags(nullptr, ~0u, ~0u, control);

@@ -9,6 +9,7 @@
 
 #include "rowvane/rowvane.h"
 #include "rowvane/web_pages.h"
+#include "tests/support/compile_control.h"
 #include "tests/support/with_values.h"
 
 // A list owns the rows, their data source and their connection. A form shares the rows.
@@ -18,9 +19,10 @@ namespace {
 class SharedRows : public testing::Test {
  protected:
     void SetUp() override {
-        run("CREATE TABLE t (id INTEGER PRIMARY KEY, n INTEGER); "
-            "WITH RECURSIVE r(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM r WHERE i < 300) "
-            "INSERT INTO t SELECT i, i FROM r");
+        run(R"(
+            CREATE TABLE t (id INTEGER PRIMARY KEY, n INTEGER);
+            WITH RECURSIVE r(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM r WHERE i < 300)
+                INSERT INTO t SELECT i, i FROM r)");
         const std::u16string database = file.u16string();
         const RVLogin login{.database = database.c_str()};
         connection = rvTransactionConnect(&login, nullptr);
@@ -34,15 +36,14 @@ class SharedRows : public testing::Test {
     }
 
     static RVHandle make(const std::u16string& source) {
-        const std::u16string definition = withValues({source}, uR"(
+        RVHandle control = compileControl(withValues({source}, uR"(
             release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20)
             table(column=(type=long key=yes update=yes name=id dbname="id")
                 column=(type=long update=yes name=n dbname="n")
                 retrieve="SELECT id, n FROM t ORDER BY id" {})
             htmlgen(objectname="p")
             column(id=1 band=detail x="0" y="0" width="50" height="16" tabsequence=10)
-            column(id=2 band=detail x="60" y="0" width="50" height="16" tabsequence=20))");
-        RVHandle control = rvCompile(definition.c_str(), nullptr, nullptr, nullptr);
+            column(id=2 band=detail x="60" y="0" width="50" height="16" tabsequence=20))"));
         return rvCreateWindow(nullptr, u"", RV_STYLE_VISIBLE, 0, 0, 200, 120, nullptr, 0, nullptr, control);
     }
     // Retrieves the rows of the list and shares them with the form.
@@ -152,8 +153,10 @@ TEST_F(SharedRows, AreSavedCompletelyOrTheOldFileRemains) {
     const auto size = std::filesystem::file_size(saved);
 
     // Row 250 can't be read.
-    run("ALTER TABLE t RENAME TO r; CREATE VIEW t AS SELECT id, CASE id WHEN 250 THEN "
-        "abs(-9223372036854775807 - 1) ELSE n END AS n FROM r");
+    run(R"(
+        ALTER TABLE t RENAME TO r;
+        CREATE VIEW t AS SELECT id, CASE id WHEN 250 THEN abs(-9223372036854775807 - 1) ELSE n END AS n
+            FROM r)");
     ASSERT_GT(rvRetrieve(list, nullptr, 0), 0);
     for (int32_t code : {RV_SAVE_CSV, RV_SAVE_PDF, RV_SAVE_SNAPSHOT})
         EXPECT_EQ(rvSaveAs(list, code, saved.c_str(), -1), -1);
@@ -257,8 +260,8 @@ TEST_F(SharedRows, CanBeTotaledDuringTheRetrieve) {
                 retrieve="SELECT id, n FROM t ORDER BY id")
             group(level=1 header.height=0 trailer.height=0 by=("{}")))");
     };
-    list = rvCompile(definition(u"int(id / 4)").c_str(), nullptr, &recorded, nullptr);
-    recorded.form = form = rvCompile(definition(u"int(id / 3)").c_str(), nullptr, nullptr, nullptr);
+    list = compileControl(&recorded, definition(u"int(id / 4)"));
+    recorded.form = form = compileControl(definition(u"int(id / 3)"));
     ASSERT_EQ(rvShareData(list, form), 0);
     rvSetTrans(list, connection);
     DS_SetNotifyFunc(list, [](RVHandle control, uint32_t, uintptr_t wParam, intptr_t, void* host) {

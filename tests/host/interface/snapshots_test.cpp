@@ -7,6 +7,7 @@
 
 #include "rowvane/documents.h"
 #include "rowvane/rowvane.h"
+#include "tests/support/compile_control.h"
 #include "tests/support/with_values.h"
 
 // Reports with their rows, as host programs save and load them.
@@ -20,13 +21,11 @@ class Snapshots : public testing::Test {
 
     std::u16string path(const char* name) const { return (folder / name).u16string(); }
     static RVHandle compile(const std::u16string& rows) {
-        return rvCompile(withValues({rows}, uR"(
+        return compileControl(withValues({rows}, uR"(
             release 9; rowvane(units=1) detail(height=20)
             table(column=(type=char(10) name=dept dbname="emp.dept")
                 column=(type=number name=amt dbname="emp.amt"))
-            {})")
-                             .c_str(),
-                         nullptr, nullptr, nullptr);
+            {})"));
     }
     static std::u16string rowsOf(RVHandle control) {
         char16_t* text = rvDescribe(control, u"rowvane.data");
@@ -64,8 +63,7 @@ TEST_F(Snapshots, CreateAControlThatCanBeFilledLater) {
     EXPECT_EQ(rvLoadData(file.c_str(), nullptr), -5);
     EXPECT_EQ(rvLoadData(u"", window), -5);
     EXPECT_EQ(rvLoadRV(window, u"none"), nullptr);
-    RVHandle other =
-        rvCompile(u"release 9; table(column=(type=long name=a dbname=\"a\"))", nullptr, nullptr, nullptr);
+    RVHandle other = compileControl(u"release 9; table(column=(type=long name=a dbname=\"a\"))");
     EXPECT_EQ(rvLoadData(file.c_str(), other), -8);
     for (RVHandle each : {control, window, other}) rvFree(each);
 }
@@ -149,7 +147,7 @@ TEST_F(Snapshots, ContainNestedReports) {
         data(1)
         report(band=detail name=r dataobject="inner" x="0" y="0" width="9" height="9")
         ole(band=header name=o x="0" y="0" width="9" height="9"))";
-    RVHandle control = rvCompile(definition, nullptr, nullptr, nullptr);
+    RVHandle control = compileControl(definition);
     const std::u16string library = folder.u16string();
     const char16_t* libraries = library.c_str();
     rvSetLibrary(control, &libraries, 1);
@@ -157,8 +155,7 @@ TEST_F(Snapshots, ContainNestedReports) {
     EXPECT_EQ(rvSaveOle(file.c_str(), control), 0);
     std::filesystem::remove(folder / "inner.rv");
 
-    RVHandle loaded = rvLoadFile(file.c_str(), nullptr),
-             other = rvCompile(definition, nullptr, nullptr, nullptr);
+    RVHandle loaded = rvLoadFile(file.c_str(), nullptr), other = compileControl(definition);
     EXPECT_EQ(rvLoadRV(other, u"inner"), nullptr);
     rvInfoSetHLXFileName(other, file.c_str(), nullptr);
     for (RVHandle holder : {loaded, other}) {
@@ -174,12 +171,11 @@ TEST_F(Snapshots, ContainNestedReports) {
 
 TEST_F(Snapshots, ContainNoDocumentsOfPreviousReports) {
     const auto compiled = [] {
-        return rvCompile(uR"(
+        return compileControl(uR"(
             release 10.5; rowvane(units=1)
             table(column=(type=long name=id dbname="id"))
             data(7)
-            ole(name=doc band=detail x="1" y="1" height="9" width="9" binaryindex=1))",
-                         nullptr, nullptr, nullptr);
+            ole(name=doc band=detail x="1" y="1" height="9" width="9" binaryindex=1))");
     };
     RVHandle with = compiled(), without = compiled();
     EXPECT_EQ(rvSetDocument(with, u"doc", 1, "old", 3), 0);
@@ -201,7 +197,7 @@ TEST_F(Snapshots, KeepTheOrderOfTheRowsWhenAWindowOpens) {
         release 9; rowvane(units=1) detail(height=20)
         table(column=(type=long name=a dbname="a") sort="a A" filter="a < 5")
         data(3,1,7,2))";
-    RVHandle control = rvCompile(definition, nullptr, nullptr, nullptr), copy = nullptr;
+    RVHandle control = compileControl(definition), copy = nullptr;
     constexpr double largest = 9;
     EXPECT_EQ(rvSetItemDouble(control, 1, 1, &largest), 0);
     void* bytes = nullptr;
@@ -220,7 +216,7 @@ TEST_F(Snapshots, KeepTheOrderOfTheRowsWhenAWindowOpens) {
         rvFree(window);
     }
     // The rows of a new control follow changes of the definition until they are modified.
-    control = rvCompile(definition, nullptr, nullptr, nullptr);
+    control = compileControl(definition);
     rvStgFree(control, rvModify(control, u"rowvane.table.filter=\"a > 2\""));
     RVHandle window = open(control);
     EXPECT_EQ(rowsOf(window), u"3\r\n7");

@@ -6,6 +6,7 @@
 
 #include "rowvane/engine_functions.h"
 #include "rowvane/rowvane.h"
+#include "tests/support/compile_control.h"
 #include "tests/support/with_values.h"
 
 // Web pages as host programs use them.
@@ -20,17 +21,14 @@ class WebPages : public testing::Test {
     void TearDown() override { rvFree(control); }
 
     void open(const std::u16string& objects) {
-        control = rvCompile(withValues({objects}, uR"(
+        control = compileControl(withValues({objects}, uR"(
             release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) summary(height=90)
             table(column=(type=long key=yes name=id dbname="id")
                 column=(type=char(9) name=name dbname="name"))
             data(1,"Ann",2,"Bob")
             column(band=detail id=2 x="0" y="0" width="90" height="18" tabsequence=10)
             htmlgen(objectname="p" htmlversion="4.0")
-            {})")
-                                .c_str(),
-                            nullptr, nullptr, nullptr);
-        ASSERT_TRUE(control);
+            {})"));
     }
     std::string page(const char16_t* property = u"rowvane.data.html") const {
         char16_t* text = rvDescribe(control, property);
@@ -59,9 +57,12 @@ int32_t keepPicture(RVHandle control, const void* picture, size_t size, const ch
 }  // namespace
 
 TEST_F(WebPages, GetTheAddressesOfGraphsFromTheProgram) {
-    const std::u16string look =
-        uR"( x="0" y="0" height="80" width="160" graphtype="7" category="name" values="id" range=0) )";
-    open(u"graph(band=summary name=outside" + look);
+    const auto graph = [](const char16_t* name) {
+        return withValues({name}, uR"(
+            graph(band=summary name={} x="0" y="0" height="80" width="160" graphtype="7" category="name"
+                values="id" range=0))");
+    };
+    open(graph(u"outside"));
     EXPECT_EQ(CreateExternalFunctions()->SetGraphImageCallback(control, keepPicture), 1);
     EXPECT_EQ(rvModify(control, u"rowvane.htmlgen.rendergraph=yes"), nullptr);
     for (const char16_t* kind : {u"rowvane.data.html", u"rowvane.data.htmltable", u"rowvane.data.xhtml"}) {
@@ -70,7 +71,7 @@ TEST_F(WebPages, GetTheAddressesOfGraphsFromTheProgram) {
         EXPECT_EQ(kept, "PNG1");
     }
     rvFree(control);
-    open(u"graph(band=summary name=inside" + look);
+    open(graph(u"inside"));
     CreateExternalFunctions()->SetGraphImageCallback(control, keepPicture);
     rvModify(control, u"rowvane.htmlgen.rendergraph=yes");
     EXPECT_THAT(page(), HasSubstr("src=\"data:image/png;base64,"));

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "rowvane/rowvane.h"
+#include "tests/support/compile_control.h"
 
 namespace {
 
@@ -10,14 +11,13 @@ namespace {
 class WindowPositions : public testing::Test {
  protected:
     void SetUp() override {
-        control = rvCompile(uR"(
+        control = compileControl(uR"(
             release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=0)
             table(column=(type=long name=id dbname="id") column=(type=char(20) name=town dbname="t"))
             data(1,"Rome" 2,"Llanfairpwllgwyngyll" 3,"Oslo")
             column(name=n band=detail id=1 x="0" y="0" width="50" height="18" tabsequence=10)
             column(name=place band=detail id=2 x="50" y="0" width="50" height="18" tabsequence=20)
-            text(name=note band=detail x="100" y="5" width="50" height="10" text="!"))",
-                            nullptr, nullptr, nullptr);
+            text(name=note band=detail x="100" y="5" width="50" height="10" text="!"))");
         window = rvCreateWindow(nullptr, u"Towns", 0, -110, -10, 300, 200, nullptr, 0, nullptr, control);
         ASSERT_NE(window, nullptr);
         rvWinProc(window, RV_INPUT_MOUSE_MOVE, 0, 110 | 10 << 16);
@@ -124,8 +124,7 @@ TEST_F(WindowPositions, FitColumnsToTheirTexts) {
 
 TEST_F(WindowPositions, RefuseHandlesWithoutAWindow) {
     RVHandle store =
-        rvCompile(u"release 10.5; rowvane(units=1) table(column=(type=long name=a dbname=\"a\"))", nullptr,
-                  nullptr, nullptr);
+        compileControl(u"release 10.5; rowvane(units=1) table(column=(type=long name=a dbname=\"a\"))");
     std::int32_t row, column;
     for (RVHandle handle : {store, RVHandle()}) {
         char16_t text[32];
