@@ -7,7 +7,6 @@
 
 #include "control/control.h"
 #include "control/window_procedure.h"
-#include "core/definition/compile.h"
 #include "core/definition/describe.h"
 #include "core/definition/describe_write.h"
 #include "core/definition/modify.h"
@@ -19,6 +18,7 @@
 #include "platform/window/input.h"
 #include "platform/window/message_queue.h"
 #include "platform/window/window_messages.h"
+#include "tests/support/compile_report.h"
 #include "tests/support/with_values.h"
 
 namespace rowvane {
@@ -40,9 +40,7 @@ class EditedCells : public testing::Test {
         show(definition, style);
     }
     void show(std::u16string_view definition, std::uint32_t style = 0) {
-        std::u16string error;
-        auto compiled = compileDefinition(definition, &error, host);
-        ASSERT_NE(compiled, nullptr) << toUtf8(error);
+        auto compiled = compileReport(host, definition);
         instance = compiled.get();
         id = instance->id;
         window = createWindow({.className = controlWindowClass(),

@@ -59,7 +59,8 @@ TEST(Compile, ReportsTheReasonOfAnError) {
         {table + u"text(x=\"0\")", u"'text' needs 'band'."},
         {table + u"group(by=(\"a\"))", u"'group' needs 'level', from 1."},
         {table + uR"(
-            tableblob(id=1 table="t" keyclause="a = :a" oleclass="x" band=detail x="0" y="0" width="9" height="9"))",
+            tableblob(id=1 table="t" keyclause="a = :a" oleclass="x"
+                band=detail x="0" y="0" width="9" height="9"))",
          u"'tableblob' needs 'clientname'."},
         {uR"(table(column=(type=long name=a dbname="a") retrieve="SELECT a FROM t WHERE b = :town"))",
          u"':town' needs arguments=((\"town\", string))."},
@@ -168,8 +169,7 @@ TEST(Compile, AppliesTheSettingsOfTheHost) {
         std::u16string vmHostGetText() const override { return u"Stock"; }
         std::uintptr_t context() const override { return 7; }
     } host;
-    auto instance = compileDefinition(smallest, nullptr, &host);
-    ASSERT_NE(instance, nullptr);
+    auto instance = compileReport(&host, smallest);
     EXPECT_TRUE(instance->noUserPrompt);
     EXPECT_EQ(instance->messageTitle, u"Stock");
     EXPECT_EQ(instance->hostContext, 7u);

@@ -14,7 +14,7 @@ TEST(TestAutomation, ExecutesTheRequestsInAFile) {
     std::filesystem::create_directory(folder);
     setenv("ROWVANE_SETTINGS", (folder / "settings.ini").c_str(), 1);
     const std::string answer = folder / "answer", rows = folder / "rows.txt";
-    const auto instance = report(u"rowvane(units=1)", {7, 8});
+    const auto instance = report({7, 8}, u"rowvane(units=1)");
     auto run = [&](std::int32_t command, const std::string& request) {
         std::filesystem::remove(answer);
         std::ofstream(folder / "hlqarvi.ini") << request << "\n[Output]\nFilename=" << answer << '\n';

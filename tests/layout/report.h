@@ -7,7 +7,6 @@
 #include <utility>
 #include <vector>
 
-#include "core/definition/compile.h"
 #include "core/rows/table_block.h"
 #include "tests/support/compile_report.h"
 #include "tests/support/with_values.h"
@@ -29,12 +28,6 @@ inline std::unique_ptr<RVInstance> report(const std::vector<double>& values, std
 }
 inline std::unique_ptr<RVInstance> report(int rowCount, std::u16string_view statements) {
     return report(std::vector<double>(static_cast<std::size_t>(rowCount)), statements);
-}
-inline std::unique_ptr<RVInstance> report(std::u16string_view statements, const std::vector<double>& values) {
-    return report(values, statements);
-}
-inline std::unique_ptr<RVInstance> report(std::u16string_view statements, int rowCount) {
-    return report(rowCount, statements);
 }
 
 // Defines where groups start, independently of the values in the rows.
