@@ -52,7 +52,8 @@ void groupAndSum(benchmark::State& state) {
         group(level=3 by=("amount > 20"))
         compute(band=detail name=s1 expression="sum(amount for group 1)" x="0" y="0" width="9" height="9")
         compute(band=detail name=s2 expression="sum(amount for group 2)" x="0" y="0" width="9" height="9")
-        compute(band=detail name=s3 expression="sum(amount for group 3)" x="0" y="0" width="9" height="9"))=");
+        compute(band=detail name=s3 expression="sum(amount for group 3)"
+            x="0" y="0" width="9" height="9"))=");
     for (auto _ : state) {
         rvGroupsRecalc(*instance);
         benchmark::DoNotOptimize(describeProperties(*instance, u"evaluate('s1 + s2 + s3', 1000000)"));

@@ -163,7 +163,8 @@ constexpr const char16_t* words[] = {
     u"rowvane.selected=\"1/2/id/nm/c\"",
     uR"(create text(name=q band=detail x="1" y="2" width="30" height="4" text="q"))",
     uR"=(
-        create compute(name=q2 band=summary x="1" y="2" width="30" height="4" expression="sum(id for all)"))=",
+        create compute(name=q2 band=summary x="1" y="2" width="30" height="4"
+            expression="sum(id for all)"))=",
     u"r.dataobject=\"names\"",
     u"r1.dataobject=\"self\"",
     u"rowvane.table.select=\"SELECT id, nm, amt, d FROM t\"",

@@ -121,7 +121,8 @@ class Databases : public testing::TestWithParam<std::string> {
     std::unique_ptr<RVInstance> slowReport(pid_t server) {
         return report(withValues({fromUtf8(std::to_string(server))}, uR"(
             column=(type=char(9) name=a dbname="a")
-            retrieve="SELECT CASE pg_backend_pid() WHEN {} THEN CAST(pg_sleep(60) AS TEXT) ELSE 'a' END AS a")"));
+            retrieve="SELECT CASE pg_backend_pid()
+                WHEN {} THEN CAST(pg_sleep(60) AS TEXT) ELSE 'a' END AS a")"));
     }
     bool hasSlowSelect(pid_t server) {
         const auto mine = std::exchange(database, connect());
@@ -152,7 +153,8 @@ class Databases : public testing::TestWithParam<std::string> {
             column=(type=number update=yes name=pay dbname="emp.pay")
             column=(type=date update=yes name=born dbname="emp.born")
             column=(type=decimal(2) update=yes name=rate dbname="emp.rate")
-            retrieve="SELECT id, lname, pay, born, rate FROM emp ORDER BY id" update="emp" updatewhere=1 {})"));
+            retrieve="SELECT id, lname, pay, born, rate FROM emp ORDER BY id"
+                update="emp" updatewhere=1 {})"));
     }
     std::u16string generatedKey() const {
         if (kind == "SQLite") return u"INTEGER PRIMARY KEY";
@@ -796,7 +798,8 @@ TEST_P(Databases, SupportColumnNamesWithSpecialCharacters) {
         SCOPED_TRACE(toUtf8(name));
         const std::u16string stored = database->exactName(name), quoted = database->quotedName(stored);
         run(withValues({quoted}, uR"(
-            CREATE TABLE member (id INTEGER PRIMARY KEY, street VARCHAR(9), {} VARCHAR(9), town VARCHAR(9)))"));
+            CREATE TABLE member (id INTEGER PRIMARY KEY, street VARCHAR(9), {} VARCHAR(9),
+                town VARCHAR(9)))"));
         run(u"INSERT INTO member VALUES (1, 'Mill Lane', 'a', 'Oslo')");
 
         // The column `street` was added after the definition was written.

@@ -114,7 +114,8 @@ class TwoControls : public SavedRows {
             column=(type=char(9) update=yes name=customer dbname="customer")
             column=(type=long update=yes name=qty dbname="qty")
             column=(type=char(9) update=yes name=note dbname="note")
-            retrieve="select id, customer, qty, note from orders order by id" update="orders" updatewhere=1))";
+            retrieve="select id, customer, qty, note from orders order by id"
+                update="orders" updatewhere=1))";
     std::unique_ptr<RVInstance> office, branch;
     std::vector<std::vector<std::byte>> messages[2];  // of the branch, of the office
     bool hasSpoken = false;

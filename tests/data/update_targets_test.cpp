@@ -130,15 +130,15 @@ TEST_F(UpdateTargets, EachTableGetsItsColumns) {
     run({u"CREATE TABLE a (id INTEGER PRIMARY KEY, name TEXT)", u"INSERT INTO a VALUES (7, '12'), (8, '34')",
          u"CREATE TABLE p (id INTEGER PRIMARY KEY, name TEXT, a INTEGER)",
          u"INSERT INTO p VALUES (1, 'Ann', 7), (2, 'Bob', 8)"});
-    for (const char16_t* rules : {u"updatewhere=1)", u"updatewhere=2)"}) {
-        report = retrieved(withValues({rules}, uR"(
+    for (const char16_t* rule : {u"1", u"2"}) {
+        report = retrieved(withValues({rule}, uR"(
             release 10.5; rowvane(units=1)
             table(column=(type=long key=yes update=yes name=id dbname="p.id")
                 column=(type=char(9) update=yes name=name dbname="p.name")
                 column=(type=long name=aid dbname="a.id")
                 column=(type=char(9) name=phone dbname="a.name")
                 retrieve="select p.id, p.name, a.id, a.name from p join a on a.id = p.a order by 1"
-                update="p" {})"));
+                update="p" updatewhere={}))"));
         set(1, 2, u"Anna");
         set(1, 4, u"56");
         ASSERT_EQ(rvUpdateRun(*report, UpdateFlags::Keep), 0) << toUtf8(report->table->transaction.errorText);

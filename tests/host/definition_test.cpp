@@ -117,9 +117,8 @@ TEST(Definition, DescribesItsProperties) {
         {numbers(u"-1e999,2"), u"rowvane.syntax.data", u"data( -1e999, 2,) "},
         {numbers(u"7") + u" data(1,2)", u"rowvane.data", u"1\r\n2"},
         {numbers(u"7") + u" data(1)", u"rowvane.data.xmldtd",
-         u"<?xml version=\"1.0\" encoding=\"UTF-16LE\"?><!ELEMENT data (data_row*)>\r\n<!ELEMENT data_row "
-         u"(v)>\r\n"
-         u"<!ELEMENT v (#PCDATA)>\r\n"},
+         u"<?xml version=\"1.0\" encoding=\"UTF-16LE\"?><!ELEMENT data (data_row*)>\r\n"
+         u"<!ELEMENT data_row (v)>\r\n<!ELEMENT v (#PCDATA)>\r\n"},
         {numbers(u"7") + u" data(1)", u"rowvane.data.xml",
          u"<?xml version=\"1.0\" encoding=\"UTF-16LE\" "
          u"standalone=\"no\"?><data><data_row><v>1</v></data_row></data>"},
@@ -477,7 +476,8 @@ TEST(Definition, RecompilesItsExpressionsForANewDataSource) {
     auto instance = run(uR"=(
         release 10.5; rowvane(units=1) detail(height=20 color="1~tif(pay > 5, 2, 3)")
         table(column=(type=long name=id dbname="id") column=(type=long name=pay dbname="pay"))
-        report(name=r band=detail x="0" y="0" height="9" width="9" dataobject="d" nest_arguments=(("pay * 2"))))=");
+        report(name=r band=detail x="0" y="0" height="9" width="9"
+            dataobject="d" nest_arguments=(("pay * 2"))))=");
     EXPECT_EQ(modifyProperties(*instance, u"table(column=(type=long name=pay dbname=\"pay\"))"), u"");
     RowSet& rows = instance->table->rows();
     RVRowRecord* row = rows.newRow();

@@ -48,13 +48,12 @@ TEST(FoDocument, PlacesTextsInThousandthsOfAnInch) {
         text,
         HasSubstr(
             "<fo:block-container background-color=\"transparent\" border-style=\"solid\" "
-            "border-width=\"0.001in\" "
-            "border-color=\"#ffffff\" position=\"absolute\" left=\"0.100in\" top=\"0.050in\" "
-            "width=\"1.000in\" "
-            "height=\"0.167in\">\r\n<fo:block background-color=\"transparent\" color=\"#000000\" "
-            "font-size=\"10pt\" "
+            "border-width=\"0.001in\" border-color=\"#ffffff\" position=\"absolute\" left=\"0.100in\" "
+            "top=\"0.050in\" width=\"1.000in\" height=\"0.167in\">\r\n"
+            "<fo:block background-color=\"transparent\" color=\"#000000\" font-size=\"10pt\" "
             "font-family=\"Helvetica\" font-style=\"normal\" font-weight=\"normal\" text-decoration=\"none\" "
-            "text-align=\"left\">Save &amp; Exit</fo:block>\r\n</fo:block-container>\r\n"));
+            "text-align=\"left\">Save &amp; Exit</fo:block>\r\n"
+            "</fo:block-container>\r\n"));
     EXPECT_THAT(text, HasSubstr("Ann &amp; &lt;Bob&gt;</fo:block>"));
     EXPECT_THAT(text, HasSubstr("page-width=\"8.5in\" page-height=\"11in\" master-name=\"first\">\r\n"
                                 "<fo:region-body background-color=\"transparent\"/>\r\n<fo:region-before/>"));
@@ -93,7 +92,8 @@ TEST(FoDocument, TruncatesNoNumbers) {
 TEST(FoDocument, BreaksPagesBeforeARowThatDoesNotFit) {
     const std::u16string bands = u"header(height=500) detail(height=250) footer(height=300)";
     const std::u16string number = uR"=(
-        compute(band=footer expression="page() + ' of ' + pageCount()" x="0" y="0" width="1000" height="200"))=";
+        compute(band=footer expression="page() + ' of ' + pageCount()"
+            x="0" y="0" width="1000" height="200"))=";
     const std::string text = document(bands, column + number, 77);
     EXPECT_EQ(count(text, "break-before=\"page\""), 2);
     EXPECT_EQ(count(text, "<fo:page-sequence "), 1);

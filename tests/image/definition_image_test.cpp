@@ -193,7 +193,8 @@ TEST(DefinitionImage, IsReadBackWithTheSameSyntax) {
         uR"(
             release 10.5; rowvane(units=1)
             table(column=(type=long name=id dbname="id"))
-            export.xml(useTemplate="a" headGroups="no" metadatatype=1 template=(name="a" xml="<a/>" comment="")))",
+            export.xml(useTemplate="a" headGroups="no" metadatatype=1
+                template=(name="a" xml="<a/>" comment="")))",
     };
     for (const auto& file : std::filesystem::directory_iterator(sourceFolder() + "/examples"))
         if (file.path().extension() == ".rv")

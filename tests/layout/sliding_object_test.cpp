@@ -89,8 +89,9 @@ TEST(SlidingObject, MovesObjectsThatCannotBeDividedToTheNextPage) {
     for (auto& [band, height] : cases) {
         auto instance = report(1, withValues({band}, uR"(
             rowvane(units=1) {}
-            rectangle(band=detail name=frame x="0" y="0" width="200" height="50" brush.hatch="6" brush.color="0"
-                pen.style="0" pen.width="1" pen.color="0" background.mode="1" background.color="0")
+            rectangle(band=detail name=frame x="0" y="0" width="200" height="50"
+                brush.hatch="6" brush.color="0" pen.style="0" pen.width="1" pen.color="0"
+                background.mode="1" background.color="0")
             text(band=detail name=a x="0" y="0" width="50" height="10" text="a" font.height="10")
             text(band=detail name=b x="0" y="14" width="50" height="10" text="a" font.height="10")
             text(band=detail name=beside x="60" y="13" width="50" height="5" text="a" font.height="10")

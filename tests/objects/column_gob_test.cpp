@@ -26,15 +26,14 @@ std::unique_ptr<RVInstance> withColumn(std::u16string_view attributes) {
 TEST(ColumnGob, WritesItsDefaultsAndReadsThemBack) {
     auto instance = withColumn(u"");
     std::u16string written = describeProperties(*instance, u"rowvane.syntax");
-    EXPECT_NE(
-        written.find(
-            u"column(name=a band=detail id=1 x=\"0\" y=\"0\" height=\"18\" width=\"100\" "
-            u"format=\"[general]\" "
-            u"edit.autohscroll=no edit.autoselect=yes edit.autovscroll=no edit.case=any edit.codetable=no "
-            u"edit.displayonly=no edit.hscrollbar=no edit.imemode=0 edit.limit=0 edit.password=no "
-            u"edit.vscrollbar=no edit.validatecode=no edit.nilisnull=no edit.required=no "
-            u"criteria.required=no criteria.override_edit=no crosstab.repeat=no tabsequence=0 )\r\n"),
-        written.npos)
+    EXPECT_NE(written.find(
+                  u"column(name=a band=detail id=1 x=\"0\" y=\"0\" height=\"18\" width=\"100\" "
+                  u"format=\"[general]\" edit.autohscroll=no edit.autoselect=yes edit.autovscroll=no "
+                  u"edit.case=any edit.codetable=no "
+                  u"edit.displayonly=no edit.hscrollbar=no edit.imemode=0 edit.limit=0 edit.password=no "
+                  u"edit.vscrollbar=no edit.validatecode=no edit.nilisnull=no edit.required=no "
+                  u"criteria.required=no criteria.override_edit=no crosstab.repeat=no tabsequence=0 )\r\n"),
+              written.npos)
         << testing::PrintToString(written);
     auto again = compileReport(written);
     EXPECT_EQ(describeProperties(*again, u"rowvane.syntax"), written);

@@ -83,7 +83,8 @@ class PrintJob : public testing::Test {
 
 constexpr std::u16string_view rowPerPage = uR"(
     rowvane(units=1) header(height=0) detail(height=900) footer(height=0)
-    column(band=detail id=1 name=a x="10" y="10" width="100" height="20" font.face="Arial" font.height="-10"))";
+    column(band=detail id=1 name=a x="10" y="10" width="100" height="20"
+        font.face="Arial" font.height="-10"))";
 
 }  // namespace
 
@@ -153,7 +154,8 @@ TEST_F(PrintJob, UsesTheMarginsOfTheReport) {
     auto labels = printable(25, uR"(
         rowvane(units=3 processing=2 print.paper.size=9 label.rows=8 label.columns=3 label.width=7000
             label.height=3700 label.sheet=yes)
-        column(band=detail id=1 x="6000" y="3000" width="900" height="450" font.face="Arial" font.height="-10"))");
+        column(band=detail id=1 x="6000" y="3000" width="900" height="450"
+            font.face="Arial" font.height="-10"))");
     EXPECT_TRUE(printReport(*labels));
     EXPECT_THAT(printedPages(), ElementsAre("123456789101112131415161718192021222324", "25"));
 }
@@ -216,7 +218,8 @@ TEST_F(PrintJob, PrintsLabelsThatExceedTheSheetByLessThanAMillimeter) {
     auto instance = printable(3, uR"(
         rowvane(units=3 processing=2 print.paper.size=256 print.custompage.width=100
             print.custompage.length=100 label.width=9800 label.height=5000 label.rows=2 label.sheet=yes)
-        text(band=detail text="X" x="0" y="4700" width="900" height="350" font.face="Arial" font.height="-8"))");
+        text(band=detail text="X" x="0" y="4700" width="900" height="350"
+            font.face="Arial" font.height="-8"))");
     EXPECT_TRUE(printReport(*instance));
     EXPECT_THAT(printedPages(), ElementsAre("XX", "X"));
 }

@@ -47,8 +47,8 @@ TEST(ReportPaint, FillsBandsAndSelectedRowsOnTheScreenOnly) {
 TEST(ReportPaint, EachPaneShowsItsOwnPartOfTheReport) {
     auto instance = report(1, uR"(
         rowvane(units=1) header(height=0) detail(height=20) footer(height=0)
-        rectangle(band=detail x="0" y="0" width="10" height="10" brush.hatch="6" brush.color="255" pen.style="5"
-            pen.width="1" pen.color="0"))");
+        rectangle(band=detail x="0" y="0" width="10" height="10"
+            brush.hatch="6" brush.color="255" pen.style="5" pen.width="1" pen.color="0"))");
     ReportView view(*instance);
     view.size = {100, 40};
     view.splitX = 40;

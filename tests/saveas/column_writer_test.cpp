@@ -58,17 +58,15 @@ TEST_F(ColumnWriterTest, WritesTextFormats) {
               write(RV_SAVE_CSV, fruit, values));
     EXPECT_EQ("name\tprice\tday\r\n\"Kiwi \"\"A\"\",\tred\"\t0.5\t2026-03-09\r\n\t100000\t\r\n",
               write(RV_SAVE_CLIPBOARD, fruit, values));
-    EXPECT_EQ(
-        "ID;PRowvane;N;E\r\nP;PGeneral\r\nP;Pyyyy\\-mm\\-dd\r\nP;Phh:mm:ss\r\nP;Pyyyy\\-mm\\-dd\\ "
-        "hh:mm:ss\r\n"
-        "C;Y1;X1;K\"Kiwi \"A\",\tred\"\r\nC;Y1;X2;K0.5\r\nF;P1;FG0G;Y1;X3\r\nC;Y1;X3;K46090\r\n"
-        "C;Y2;X2;K100000\r\nE\r\n",
-        write(RV_SAVE_SYLK, fruit, values, false));
-    EXPECT_EQ(
-        "TABLE\r\n0,1\r\n\"Rowvane\"\r\nVECTORS\r\n0,1\r\n\"\"\r\nTUPLES\r\n0,2\r\n\"\"\r\nDATA\r\n0,"
-        "0\r\n\"\"\r\n"
-        "-1,0\r\nBOT\r\n0,2.5\r\nV\r\n-1,0\r\nBOT\r\n1,0\r\n\"\"\r\n-1,0\r\nEOD\r\n",
-        write(RV_SAVE_DIF, {{u"n", 8, Kind::Number}}, {2.5, CellValue()}, false));
+    EXPECT_EQ("ID;PRowvane;N;E\r\n"
+              "P;PGeneral\r\nP;Pyyyy\\-mm\\-dd\r\nP;Phh:mm:ss\r\nP;Pyyyy\\-mm\\-dd\\ hh:mm:ss\r\n"
+              "C;Y1;X1;K\"Kiwi \"A\",\tred\"\r\nC;Y1;X2;K0.5\r\nF;P1;FG0G;Y1;X3\r\nC;Y1;X3;K46090\r\n"
+              "C;Y2;X2;K100000\r\nE\r\n",
+              write(RV_SAVE_SYLK, fruit, values, false));
+    EXPECT_EQ("TABLE\r\n0,1\r\n\"Rowvane\"\r\nVECTORS\r\n0,1\r\n\"\"\r\nTUPLES\r\n0,2\r\n\"\"\r\n"
+              "DATA\r\n0,0\r\n\"\"\r\n"
+              "-1,0\r\nBOT\r\n0,2.5\r\nV\r\n-1,0\r\nBOT\r\n1,0\r\n\"\"\r\n-1,0\r\nEOD\r\n",
+              write(RV_SAVE_DIF, {{u"n", 8, Kind::Number}}, {2.5, CellValue()}, false));
 }
 
 // Spreadsheets only support dates from 1900 to 9999. They would show others incorrectly.

@@ -23,7 +23,8 @@ void run(Database& database, std::u16string_view statement) {
 std::shared_ptr<Database> shop() {
     std::shared_ptr<Database> database = std::move(*connectDatabase({.database = u":memory:"}));
     run(*database, uR"(
-        CREATE TABLE orders (order_no INTEGER PRIMARY KEY, city VARCHAR(20), amount DECIMAL(9, 2), day DATE))");
+        CREATE TABLE orders (order_no INTEGER PRIMARY KEY, city VARCHAR(20), amount DECIMAL(9, 2),
+            day DATE))");
     run(*database, u"CREATE TABLE cities (name TEXT PRIMARY KEY, country TEXT)");
     run(*database, uR"(
         INSERT INTO orders VALUES
@@ -152,7 +153,8 @@ TEST(SyntaxGenerator, AllowsUpdatesOnlyOfRowsThatCanBeIdentified) {
 
 TEST(SyntaxGenerator, RecognizesNumbersWithoutRows) {
     const std::u16string_view select = uR"(
-        SELECT amount * 2 AS twice, sum(amount) AS total, city || '*' AS star FROM orders WHERE city = 'Bonn')";
+        SELECT amount * 2 AS twice, sum(amount) AS total, city || '*' AS star
+        FROM orders WHERE city = 'Bonn')";
     auto text = syntaxFromSql(shop(), select, {}, u"");
     ASSERT_TRUE(text) << toUtf8(text.error().text);
     auto report = compileReport(text->definition);

@@ -57,7 +57,8 @@ class DesktopTest : public testing::Test {
                 column=(type=char(1) name=b dbname="b" values="Air~ta/Sea~ts"))
             data("one","a","two","s")
             column(band=detail id=1 name=a x="0" y="0" width="90" height="16" tabsequence=10)
-            column(band=detail id=2 name=b x="100" y="0" width="90" height="16" tabsequence=20 ddlb.limit=0))");
+            column(band=detail id=2 name=b x="100" y="0" width="90" height="16"
+                tabsequence=20 ddlb.limit=0))");
         window =
             rvCreateWindow(nullptr, u"Ways", RV_STYLE_VISIBLE, 0, 0, 200, 100, nullptr, 0, nullptr, control);
         input->work();

@@ -46,7 +46,8 @@ RVHandle make(uint32_t style, bool hasWindow = true) {
         table(column=(type=number name=n dbname="n"))
         group(level=1 header.height=0 trailer.height=0 by=("int((getrow() - 1) / 50)"))
         data({})
-        column(id=1 name=t band=detail x="0" y="0" width="50" height="18" height.autosize=yes tabsequence=10))="));
+        column(id=1 name=t band=detail x="0" y="0" width="50" height="18"
+            height.autosize=yes tabsequence=10))="));
     return hasWindow ? rvCreateWindow(nullptr, u"", style, 0, 0, 600, 300, nullptr, 0, nullptr, control)
                      : control;
 }

@@ -23,8 +23,8 @@ class SqliteTest : public testing::Test {
         sqlite3* connection = nullptr;
         ASSERT_EQ(SQLITE_OK, sqlite3_open(file().c_str(), &connection));
         const char* script = R"(
-            CREATE TABLE item (id INTEGER PRIMARY KEY, name VARCHAR(20), price DOUBLE, day DATE, made DATETIME,
-                               code BINARY(4));
+            CREATE TABLE item (id INTEGER PRIMARY KEY, name VARCHAR(20), price DOUBLE, day DATE,
+                made DATETIME, code BINARY(4));
             INSERT INTO item VALUES (1, 'Äpfel', 1.5, '2026-03-09', '2026-03-09 08:05:00', x'1A2B');
             INSERT INTO item VALUES (2, NULL, NULL, NULL, NULL, NULL);)";
         ASSERT_EQ(SQLITE_OK, sqlite3_exec(connection, script, nullptr, nullptr, nullptr));

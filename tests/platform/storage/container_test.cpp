@@ -69,7 +69,7 @@ TEST(Container, ContainsAHeaderARecordForEachElementAndAnEndMark) {
     Held<RVStgStorage> root = rvStgCreateInMemory();
     std::vector<std::byte> empty = rvStgSaveToMemory(*root);
     ASSERT_EQ(empty.size(), 160u);
-    ByteReader end(std::span(empty).last(26));
+    ByteReader end(std::span{empty}.last(26));
     EXPECT_EQ(end.readULong(), 3u);
     EXPECT_EQ(end.readULong(), 10u);
     EXPECT_EQ(wideText(end.readBytes(10)), u"Temp");
