@@ -6,7 +6,6 @@
 #include <memory>
 #include <string>
 
-#include "core/definition/compile.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/editing/item.h"
