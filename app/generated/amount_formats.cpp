@@ -46,7 +46,7 @@ struct Amounts {
         // With more decimals, the zeros at the end of the other amounts would be distracting.
         constexpr int mostForAll = 6;
         if (needed > mostForAll) return "#,##0.0" + std::string(static_cast<std::size_t>(needed) + 3, '#');
-        if (needed > shown) shown = std::clamp(decimals, needed, needed + 1);
+        if (needed > shown) shown = std::clamp(decimals, needed, std::min(needed + 1, mostForAll));
         return shown > 0 ? "#,##0." + std::string(static_cast<std::size_t>(shown), '0') : "";
     }
 };
@@ -56,12 +56,19 @@ struct Amounts {
 int neededDecimals(const GeneratedReport& report, const GeneratedObject& column, double largest,
                    bool isComputed) {
     const std::string amount = "abs(" + column.value + ")";
-    // A sum that the database has just computed can have any error. Stored errors have more digits than typed
-    // numbers.
+    // A sum that the database has just computed can have any error. Larger errors consist of a few bits only,
+    // so they are multiples of 2^-40.
     constexpr double largestError = 0.00001, relativeError = 1e-12;
-    std::string isAmount = amount + " > " + std::to_string(std::max(largestError, largest * relativeError));
+    const std::string bits = amount + " * 1099511627776";
+    std::string isAmount = amount + " > " + std::to_string(std::max(largestError, largest * relativeError)) +
+                           " and " + bits + " <> truncate(" + bits + ", 0)";
+    // Stored errors have more digits than typed numbers. In columns without declared decimals, they are
+    // rounded to ten decimals. Next to much larger amounts, such a number is an error.
+    const std::string isError = amount + " < " + std::to_string(largest) + " / 10000000 and " + amount +
+                                " = round(" + amount + ", 10) and " + amount + " <> round(" + amount + ", 7)";
     if (!isComputed)
-        isAmount += " or (" + amount + " > 0 and " + amount + " = round(" + amount + ", 18))";
+        isAmount += " or (" + amount + " > 0 and " + amount + " = round(" + amount + ", 18) and not (" +
+                    isError + "))";
     else if (column.type.starts_with("decimal"))
         isAmount = amount + " > 0";
     return static_cast<int>(

@@ -262,7 +262,11 @@ TEST_F(Program, ShowsNoSmallAmountAsZero) {
         INSERT INTO t VALUES
             ('lead', 12.1, 1.5, 2),
             ('lead', 12.2, 4.35 - 4.3 - 0.05, 1.2E-11),
-            ('mercury', 0.0009, 20, 0);)");
+            ('mercury', 0.0009, 20, 0);
+        CREATE TABLE account (balance NUMERIC);
+        INSERT INTO account VALUES (99.5), (1688843.9 + 1515909 + 841143.7 - 4045896.6), (12.75);)");
+    run("-d staff.db -c 'SELECT balance FROM account' -o t.rv");
+    EXPECT_EQ(run("t.rv -q balance.format"), "#,##0.00\n");
     run("-d staff.db -c 'SELECT value, balance, activity FROM t' -o t.rv");
     // Balances that should be 0 have rounding errors.
     EXPECT_EQ(run("t.rv -q 'value.format balance.format activity.format'"),
