@@ -172,8 +172,11 @@ RV_API int32_t rvLBSortCmp(const char16_t *text, const char16_t *other);
  * user can edit. */
 RV_API int32_t rvGetCurrentRowCol(RVHandle control, int32_t *row, int32_t *column);
 
-/* Makes another cell the current one. A pending edit is accepted first, unless it continues in this cell after a
- * retrieve. The window doesn't scroll: call rvScroll for this.
+/* Makes another cell the current one. A pending edit is accepted first. The window doesn't scroll: call rvScroll for
+ * this.
+ *
+ * After rvRetrieve, the control restores the pending edit when its record is current again. If you then select its
+ * cell, the edit isn't accepted, because the user may still be typing.
  *
  * If `column` is 0, only the row changes. If the cell is protected, the next cell that the user can edit becomes
  * current.
