@@ -47,6 +47,20 @@ char16_t accessKeyOf(std::u16string_view text) {
     return key;
 }
 
+// Returns the first button with this access key, or null.
+const RVButtonGob* buttonWithKey(RVInstance& instance, char16_t key) {
+    const AtRow at(instance, currentDataRow(instance));
+    std::u16string buffer;
+    for (const RVBand* band : instance.bands()) {
+        for (const auto& object : band->objects()) {
+            if (object->kind() != RVGobKind::Button) continue;
+            const auto& button = static_cast<const RVButtonGob&>(*object);
+            if (accessKeyOf(rvExprTextAttr(instance, button.text, buffer)) == key) return &button;
+        }
+    }
+    return nullptr;
+}
+
 constexpr char16_t withControl = 64;  // Ctrl+C arrives as the character C minus this
 
 bool bringsCharacter(int key) {
@@ -385,21 +399,12 @@ bool UserInput::accessKey(char16_t unit) {
         if (entry >= 0) chooseEntry(instance, choicesOf(instance, *entered), entry);
         return true;
     }
-    const AtRow at(instance, currentDataRow(instance));
-    std::u16string buffer;
-    for (const RVBand* band : instance.bands()) {
-        for (const auto& object : band->objects()) {
-            if (object->kind() != RVGobKind::Button) continue;
-            const auto& button = static_cast<const RVButtonGob&>(*object);
-            if (accessKeyOf(rvExprTextAttr(instance, button.text, buffer)) != key) continue;
-            const std::u16string name = button.name;
-            control_.takeFocus();  // sends an event
-            if (instance.findObject(name) == &button && record == currentRecord(instance))
-                press(button, currentDataRow(instance));
-            return true;
-        }
-    }
-    return false;
+    const RVButtonGob* button = buttonWithKey(instance, key);
+    if (!button) return false;
+    control_.takeFocus();  // sends an event, whose handler may delete the button
+    if (button == buttonWithKey(instance, key) && record == currentRecord(instance))
+        press(*button, currentDataRow(instance));
+    return true;
 }
 
 }  // namespace rowvane
