@@ -23,6 +23,7 @@ struct CellContent : CellAppearance {
     std::u16string sign;
     bool isPicture = false;  // the text is the address of the picture
     std::u16string link, linkTarget;
+    int height = 0;  // of a text with automatic height, in pixels
 };
 
 // Returns whether pages can contain the object: texts, columns, computed fields, pictures, buttons, nested

@@ -291,8 +291,9 @@ void PageBands::writeObject(const PlacedObject& placed, const BandOnRow& shown) 
 }
 
 void PageBands::writeContent(RVGob& object, const Rect& place, const BandOnRow& shown) {
-    const auto content = cellContent(instance_, context_, object);
+    auto content = cellContent(instance_, context_, object);
     if (!content) return;
+    if (object.heightAutosize) content->height = place.height();
     Known& known = known_[&object];
     tree_.rewrite(known.holder);
     objects_.write(tree_, object, *content);

@@ -136,12 +136,15 @@ void FieldWriter::placeInTabOrder(ElementWriter& out, const RVColumnGob& column)
 
 void FieldWriter::writeText(ElementWriter& out, const RVColumnGob& column, const CellContent& content) {
     const bool isPassword = column.isPassword();
-    const bool isTall = content.font && column.height(instance_) >= 2 * content.font->em();
+    const bool isTall =
+        content.font && std::max(column.height(instance_), content.height) >= 2 * content.font->em();
     const bool hasLines = column.editStyle != RVEditStyleKind::EditMask && !isPassword &&
                           (isTall || content.text.find(u'\n') != std::u16string::npos);
     out.open(hasLines ? u"textarea" : u"input");
     if (!hasLines) out.attribute(u"type", isPassword ? u"password" : u"text");
     if (hasLines && !isTall) out.number(u"rows", 1);
+    if (hasLines && isTall && content.height > 0 && !settings_.isPositioned)
+        out.number(u"rows", content.height / content.lineIn(content.height));
     describe(out, column);
     out.flag(u"readonly", !isEditable_);
     if (column.limit > 0 && isEditable_ && !instance_.queryMode) out.number(u"maxlength", column.limit);

@@ -122,8 +122,9 @@ void PositionedWriter::writeObject(ElementWriter& out, const PlacedObject& place
 
 void PositionedWriter::writeContent(ElementWriter& out, const PlacedObject& placed, const BandOnRow& shown) {
     RVGob& object = *placed.gob;
-    const auto content = cellContent(instance_, context_, object);
+    auto content = cellContent(instance_, context_, object);
     if (!content) return;
+    if (object.heightAutosize) content->height = placed.rect.height();
     if (object.kind() == RVGobKind::Report && !reportShown(instance_, object)) return;
     // The element of an object includes its border, which is outside the rectangle of the object, but not its
     // shadow.

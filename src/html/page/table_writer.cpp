@@ -174,6 +174,8 @@ void TableWriter::writeCell(const TableGrid::Cell& cell, const BandOnRow& shown,
         auto content = cellContent(instance_, context_, *object);
         if (!content) continue;
         if (!content->background) content->background = behind;
+        if (work_.settings.hasFields && object->heightAutosize)
+            content->height = object->autoHeight(instance_, context_, instance_.evaluation.row);
         if (isFirst) {
             std::u16string look = lookOf(work_.settings, *content);
             // Text widens its cell, but a field doesn't.

@@ -33,7 +33,7 @@ constexpr std::u16string_view fieldRules =
     u"{font:inherit;color:inherit;text-align:inherit;box-sizing:border-box;width:100%;margin:0}\n"
     u".rv :is(input,select,textarea)[tabindex]{border:0;padding:0;background:transparent}\n"
     u".rv :is([type=checkbox],[type=radio])[tabindex]{width:auto;vertical-align:middle}\n"
-    u".rv textarea[tabindex]{resize:none}\n";
+    u".rv textarea[tabindex]{resize:none;letter-spacing:inherit}\n";
 constexpr std::u16string_view placedRules =
     u".rv div,.rv fieldset{box-sizing:border-box}\n"
     // Fields cover their elements up to the border, so that a click anywhere begins to edit. Lists have a
