@@ -355,8 +355,8 @@ void ColumnFitter::placeNamesOfGroups() {
     }
 }
 
-// Sets automatic height for the cells of a row. In a window, this only applies to text with several lines: in
-// other cells, the Enter key moves to the next cell.
+// Sets automatic height for the cells of a row. In a window, this only applies to text with several lines. The
+// editors of all other cells only scroll horizontally, so that the Enter key moves to the next row.
 void ColumnFitter::letGrow() {
     bool breaks = false, grows = false;
     for (const Strip& strip : strips_) {
@@ -373,7 +373,6 @@ void ColumnFitter::letGrow() {
         if (!hasLines && shownOn_ == ShownOn::Window) continue;
         grows = true;
         report_.set(cell.name + ".height.autosize", "yes");
-        report_.set(cell.name + ".edit.autohscroll", "no");  // otherwise, the editor only shows one line
         if (cell.isNameOfGroup()) report_.set("rowvane.header.1.height.autosize", "yes");
     }
     if (grows) {

@@ -417,6 +417,22 @@ TEST_F(EditedCells, GrowWithTheirTextInAnAutosizedRow) {
     EXPECT_EQ(height(), before);
 }
 
+// The editor of such a cell only scrolls horizontally.
+TEST_F(EditedCells, AreLeftWithEnterWhileTheirTextFitsIntoOneLine) {
+    open(cell(1, 0, u"height.autosize=yes edit.autohscroll=yes"));
+    ASSERT_EQ(modifyProperties(*instance, u"rowvane.detail.height.autosize=yes"), u"");
+    click(window, {10, 30});
+    typeKey(VK_RETURN);
+    EXPECT_EQ(instance->table->currentRow, 1);
+    rvItemSetTyped(*instance, {2, 1}, std::u16string_view(u"1\r\n2"));
+    dispatchMessages();
+    typeKey(VK_END);
+    typeKey(VK_RETURN);
+    EXPECT_EQ(instance->table->currentRow, 1);
+    typeKey(VK_TAB);
+    EXPECT_EQ(item(2, 1), u"1\r\n\r\n2");
+}
+
 // Each row is a letter on a page of its own.
 TEST_F(EditedCells, AcceptSeveralLinesInRichTextReports) {
     show(uR"(
