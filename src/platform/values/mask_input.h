@@ -20,9 +20,8 @@ namespace rowvane {
 //
 // - Each character replaces the next place of the mask. The caret passes the separators of the mask, and the
 //   user can also type them, or others.
-// - A separator completes the part before it: "7/" is July, even if the old month was 12. If the user types
-// no
-//   separators, a part keeps the digits that weren't typed.
+// - A separator completes the part before it: "7/" is July, even if the old month was 12. If the user doesn't
+//   type separators, a part keeps the digits that weren't typed.
 // - Places that lack a digit are shown as spaces: "1/2" is "01/2 /0000" for "mm/dd/yyyy".
 // - A date or time can continue after the end of the mask, like "9:30 pm" for "hh:mm", and its parts can have
 //   another order, like "01/02/2026" for "yyyy-mm-dd". The field shows it as typed until it is complete. But
