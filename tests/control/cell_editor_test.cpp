@@ -433,6 +433,16 @@ TEST_F(EditedCells, AreLeftWithEnterWhileTheirTextFitsIntoOneLine) {
     EXPECT_EQ(item(2, 1), u"1\r\n\r\n2");
 }
 
+TEST_F(EditedCells, KeepTheirTextWhenEnterMovesToThem) {
+    open(uR"=(
+        column(id=1 band=detail x="0" y="0" width="50" height="18~tif(getrow()=2,40,18)" tabsequence=10
+            edit.autoselect=yes))=");
+    click(window, {10, 30});
+    typeKey(VK_RETURN);
+    typeKey(VK_TAB);
+    EXPECT_EQ(item(2, 1), u"x");
+}
+
 // Each row is a letter on a page of its own.
 TEST_F(EditedCells, AcceptSeveralLinesInRichTextReports) {
     show(uR"(
