@@ -89,7 +89,9 @@ constexpr Meaning meanings[] = {
     {u"ddrv.name",
      u": a report whose rows the user can choose from, \"customers\" for the file customers.rv next to this "
      u"one"},
-    {u"edit.autovscroll", u": with height.autosize=yes, the user can begin a new line with Enter"},
+    {u"edit.autovscroll",
+     u": with height.autosize=yes and edit.autohscroll=yes, Enter only begins a new line if this is yes. "
+     u"Otherwise, it moves to the next row"},
     {u"edit.limit", u": the maximum number of characters, or 0 for no limit"},
     {u"detail.text",
      u": with processing=7, the document in Rich Text Format. Write each quote in it as ~\". MERGEFIELD name "

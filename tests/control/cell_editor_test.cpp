@@ -417,20 +417,20 @@ TEST_F(EditedCells, GrowWithTheirTextInAnAutosizedRow) {
     EXPECT_EQ(height(), before);
 }
 
-// The editor of such a cell only scrolls horizontally.
-TEST_F(EditedCells, AreLeftWithEnterWhileTheirTextFitsIntoOneLine) {
-    open(cell(1, 0, u"height.autosize=yes edit.autohscroll=yes"));
+TEST_F(EditedCells, AreLeftWithEnterIfTheyGrowAndOnlyScrollHorizontally) {
+    open(cell(1, 0, u"height.autosize=yes edit.autohscroll=yes edit.autoselect=yes"));
     ASSERT_EQ(modifyProperties(*instance, u"rowvane.detail.height.autosize=yes"), u"");
-    click(window, {10, 30});
-    typeKey(VK_RETURN);
-    EXPECT_EQ(instance->table->currentRow, 1);
     rvItemSetTyped(*instance, {2, 1}, std::u16string_view(u"1\r\n2"));
     dispatchMessages();
-    typeKey(VK_END);
-    typeKey(VK_RETURN);
-    EXPECT_EQ(instance->table->currentRow, 1);
-    typeKey(VK_TAB);
-    EXPECT_EQ(item(2, 1), u"1\r\n\r\n2");
+    click(window, {10, 30});
+    for (const int row : {1, 2}) {  // the second row has two lines
+        typeKey(VK_RETURN);
+        EXPECT_EQ(instance->table->currentRow, row);
+    }
+    EXPECT_EQ(item(2, 1), u"1\r\n2");
+    typeKey(VK_UP);
+    typeKey(VK_UP);
+    EXPECT_EQ(instance->table->currentRow, 1) << "the arrow keys move between the lines";
 }
 
 TEST_F(EditedCells, KeepTheirTextWhenEnterMovesToThem) {
