@@ -345,8 +345,10 @@ bool MaskInput::continueBeyondMask(char16_t unit) {
     const std::u16string rest =
         isLetter(unit) ? std::u16string() : textOf(now, Form::Completed, end, places_.size());
     const bool isYear = places_.isYear(now.part) && now.part < now.caret && now.caret == end;
-    if ((!isDigit(unit) || isYear) && showAsTyped(textOf(now, Form::Completed, 0, end) + unit, rest))
-        return true;
+    // In "2026-07-04" for "hh:mm", 07 isn't the seconds.
+    const bool isOfDate = unit == u'-' || unit == u'/';
+    const bool continuesText = isDigit(unit) ? isYear : places_.hasDate() || !isOfDate;
+    if (continuesText && showAsTyped(textOf(now, Form::Completed, 0, end) + unit, rest)) return true;
     // The user may type the parts in another order than in the mask.
     return start_ == 0 && !typed_.empty() && showAsTyped(typed_ + unit, rest);
 }

@@ -29,6 +29,7 @@ class MaskPlaces {
 
     // The text of a field without a value.
     const std::u16string& emptyText() const { return emptyText_; }
+    bool hasDate() const { return dateStart_ < size(); }
     bool hasYear() const { return yearStart_ < size(); }
     bool isYear(std::size_t part) const { return part == yearStart_; }
     bool isLongYear(std::size_t part) const { return isYear(part) && endOfPart(part) == part + 4; }
@@ -41,7 +42,7 @@ class MaskPlaces {
 
     std::vector<bool> canType_;
     std::u16string emptyText_;
-    std::size_t yearStart_ = 0, fractionStart_ = 0;  // size() if the mask has no such part
+    std::size_t dateStart_ = 0, yearStart_ = 0, fractionStart_ = 0;  // size() if the mask has no such part
 };
 
 }  // namespace rowvane
