@@ -93,9 +93,9 @@ RV_API int32_t rvGetItemStatus(RVHandle control, int32_t row, int32_t column, in
  * An item can only become RV_STATUS_UNCHANGED or RV_STATUS_CHANGED. For a row, `status` has these effects:
  * - RV_STATUS_UNCHANGED: the row has no changes to save. If it is new, it remains new: its status is RV_STATUS_NEW.
  * - RV_STATUS_CHANGED: the next update expects that the database already contains the row, and writes the items with
- *   the status RV_STATUS_CHANGED. The items of a new row don't have this status. Set it for each item that the update
- *   has to write, and "rowvane.table.updatewhere" to 0. Otherwise, the update also looks for the old values of the row,
- *   and a new row has none.
+ *   the status RV_STATUS_CHANGED. If the row was new, its items lose this status. Set it again for each item that the
+ *   update has to write, and set "rowvane.table.updatewhere" to 0. Otherwise, the update also looks for the old values
+ *   of the row, and a new row has none.
  * - RV_STATUS_NEW: the row counts as new. If it has changes, its status is RV_STATUS_NEW_CHANGED.
  * - RV_STATUS_NEW_CHANGED: the next update inserts the row.
  *
