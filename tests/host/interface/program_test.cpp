@@ -923,7 +923,7 @@ TEST_F(Program, ReportsErrors) {
          "Remove columns with pictures and documents"},
         {"old.rv", "A definition begins with 'release 10.5;'."},
         {"-d staff.db -c 'SELECT dept FROM staff' -y 'style(type=list)'",
-         "The type in style(type=...) must be one of tabular, grid"},
+         "The type in style(type=...) can be tabular, grid"},
         {"-d staff.db -c 'SELECT late FROM fault'", "To read it as text, write CAST("},
         {"-d staff.db -c 'DELETE FROM staff' -o staff.pdf", "The statement returns no columns."},
         {"staff.rv --size 3", "There is no option '--size'."},
