@@ -56,8 +56,8 @@ struct Amounts {
 int neededDecimals(const GeneratedReport& report, const GeneratedObject& column, double largest,
                    bool isComputed) {
     const std::string amount = "abs(" + column.value + ")";
-    // A sum that the database has just computed can have any error. Larger errors consist of a few bits only,
-    // so they are multiples of 2^-40.
+    // If the database has just computed a sum, each amount below this limit can be a rounding error. Errors
+    // above it consist of a few bits only, so they are multiples of 2^-40.
     constexpr double largestError = 0.00001, relativeError = 1e-12;
     const std::string bits = amount + " * 1099511627776";
     std::string isAmount = amount + " > " + std::to_string(std::max(largestError, largest * relativeError)) +

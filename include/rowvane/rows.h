@@ -62,9 +62,9 @@
  *
  * If the client can no longer get the blob that the server wrote after rvUpdate, the database may already contain the
  * client's changes. In step 3, rvUpdate would insert new rows a second time, and refuse changed rows unless
- * "rowvane.table.updatewhere" is 0. Therefore, don't save this control. Copy its changes to a control that has
- * retrieved the rows from the database, and save that one. Before you insert a new row, check whether it already
- * exists. */
+ * "rowvane.table.updatewhere" is 0. Therefore, don't save the control that was created from the snapshot. Copy its
+ * changes to a control that has retrieved the rows from the database, and save that one. Before you insert a new row,
+ * check whether it already exists. */
 
 #include "rowvane/types.h"
 

@@ -61,7 +61,8 @@
  * A page can request any order, for example by a script that calls SetSort. The control only accepts an order that it
  * can compute quickly. It can consist of:
  * - columns and computed fields whose values are visible in each row,
- * - columns that are shown by two objects with opposite conditions: "if(c, 1, 0)" and "if(c, 0, 1)",
+ * - columns that are shown by two objects, if their "visible" has opposite conditions: "if(c, 1, 0)" and
+ *   "if(c, 0, 1)",
  * - numbers, dates, and strings of up to 100 characters,
  * - all operators except "like", and "if", "case" and "lookupdisplay",
  * - functions that are quick and return nothing longer than their arguments, such as "upper", "left", "month" and

@@ -137,10 +137,10 @@ bool isHigh(const RVInstance& instance, const RVColumnGob& column, const RealFon
     return column.height(instance) > 2 * font.metrics().height;
 }
 
-// Returns whether a text has one line until it needs more: the height of its cells is automatic, but their
-// editor only scrolls horizontally. Enter leaves all of these cells, even if they have several lines.
-// Otherwise, a user who goes down a column with Enter would replace the first text of several lines with an
-// empty line, because the text of each cell is selected.
+// Returns whether text is edited in one line until it needs several. This is the case if the column has
+// automatic height, but its editor only scrolls horizontally. Enter leaves all cells of this column, even if
+// they have several lines. Otherwise, a user who goes down the column with Enter would replace the first text
+// of several lines with an empty line, because the text of each cell is selected.
 bool growsFromOneLine(RVInstance& instance, const RVColumnGob& column) {
     return column.heightAutosize && column.editStyle == RVEditStyleKind::Edit && column.edit.autoHScroll &&
            !column.edit.autoVScroll && instance.table->column(column.column).type == RVColumnType::Char &&

@@ -58,8 +58,9 @@ constexpr Meaning meanings[] = {
      u"Without it, the labels show ordinary letters, and there is no error message"},
     {u"column.id", u"the position of the column in the table statement, from 1"},
     {u"column.visible",
-     u": 1 visible, 0 hidden. Users of web pages can only sort by values that are visible in each row. If a "
-     u"column is in one of two objects, use \"if(c, 1, 0)\" and \"if(c, 0, 1)\" with the same condition"},
+     u": 1 visible, 0 hidden. Users of web pages can only sort by values that are visible in each row. If "
+     u"one object shows a column in some rows, and a second object shows it in the others, use "
+     u"\"if(c, 1, 0)\" and \"if(c, 0, 1)\" with the same condition"},
     {u"crosstab.columns",
      u": each value of these expressions gets a column, \"year, quarter\". Write \"date(ordered)\" if a "
      u"column contains dates with the time 00:00:00. In CSV, dBase and SQL files, the "

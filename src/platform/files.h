@@ -78,10 +78,11 @@ Result<std::string> readFile(const std::string& path);
 // Returns /tmp if these aren't writable.
 std::string temporaryFolder();
 
-// Opens a temporary file without a name, so that other programs can't open it, and that it is deleted even
-// after a crash. Returns its descriptor, or -1 if this fails.
+// Opens a temporary file without a name. Other programs can't open it, and it is deleted even after a crash.
+// Returns its descriptor, or -1 if this fails.
 int openNamelessFile();
-// Opens such a file, or a file in memory if the folder isn't writable. Returns null if both fail.
+// Opens a temporary file without a name, or a file in memory if the folder isn't writable. Returns null if
+// both fail.
 std::FILE* openNameless();
 
 // Returns whether the process may write a file of this size. The system ends processes that exceed their

@@ -175,7 +175,8 @@ enum class Compared : std::uint8_t {
     Sought,   // a search value of the user; a date matches all times of this day
 };
 
-// Specifies how a column stores a decimal. The last digits of a rounded one aren't significant.
+// How a column stores a decimal. The last digits of a rounded one aren't significant. If significant digits
+// would be lost, it is incomplete, and can't be saved.
 enum class StoredDecimal : std::uint8_t { Exact, Rounded, Incomplete };
 
 // The form of numbers outside the 32-bit range in literals: 3000000000 or 3.0e+9.
@@ -304,7 +305,7 @@ class Database {
                                         const Decimal&, int /*scale*/) {
         return StoredDecimal::Exact;
     }
-    // Returns how many decimals of a value are the same in the database, from which it was read with `scale`
+    // Returns how many decimals of a value are the same in the database. The value was read with `scale`
     // decimals.
     virtual int exactDecimals(const Decimal& value, int /*scale*/) const { return value.decimals; }
 

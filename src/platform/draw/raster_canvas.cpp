@@ -188,7 +188,7 @@ void RasterCanvas::clear(Color background) {
 }
 
 PictureDetail RasterCanvas::pictureDetail() const {
-    // At a fractional scale, the size of a picture depends on its position by a pixel. Scaling a reduced
+    // At a fractional scale, the same picture can be a pixel larger at another position. Scaling a reduced
     // picture to this size is only smooth if it has more pixels than necessary.
     const bool isWhole = scale_ == std::floor(scale_);
     return {.scale = isWhole ? scale_ : 2 * scale_, .isOnPaper = device_.isPrinter()};

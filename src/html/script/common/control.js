@@ -39,8 +39,8 @@ var HTRV_exprContextClass = class {
         this.currentValue = null;
     }
 
-    // These properties are the operands of functions that read a date, a time or a number from the typed text.
-    // They don't have to read it again if its column has such a value.
+    // The operands of functions that read a date, a time or a number from the typed text. If the column has
+    // such values, the functions get the value instead of the text.
     get typedMoment() {
         return this.currentValue?.toContext ? this.currentValue : this.currentText;
     }
