@@ -210,9 +210,11 @@ std::string completeStyle(const std::string& style) {
 
 void formatReport(GeneratedReport& report) {
     const std::vector<GeneratedObject> objects = report.objects();
-    for (const GeneratedObject& object : objects)  // a field that the user empties becomes null, as for dates
-        if (object.isNumber() && !report.is(GeneratedReport::Graph))
-            report.set(object.name + ".edit.nilisnull", "yes");
+    for (const GeneratedObject& object : objects) {
+        const bool isShown = object.band != "?";  // graphs and documents have columns without an object
+        // A field that the user empties becomes null, as for dates.
+        if (object.isNumber() && isShown) report.set(object.name + ".edit.nilisnull", "yes");
+    }
     if (report.is(GeneratedReport::Graph)) {
         formatGraph(report);
     } else if (report.is(GeneratedReport::Labels)) {

@@ -78,7 +78,9 @@ constexpr Meaning meanings[] = {
      u": the values of the cells, \"sum(amount for crosstab)\". The total of an average is the average of "
      u"the columns, however many rows each of them summarizes. Percentages, and quotients of two sums, have "
      u"no totals"},
-    {u"data.storage", u": where the retrieved rows are stored. Use disk if they need too much memory"},
+    {u"data.storage",
+     u": where the retrieved rows are stored. Use disk if they need too much memory. Large documents are "
+     u"always on disk, in the folder TMPDIR or /var/tmp"},
     {u"dataobject", u": the name of the other report, \"orders\" for the file orders.rv next to this one"},
     {u"dbname", u": the name of the column in the database, \"customer.name\""},
     {u"ddrv.allowedit", u": the user can type a value that isn't in the list. It is stored as it was typed"},

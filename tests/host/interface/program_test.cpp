@@ -128,6 +128,10 @@ TEST_F(Program, PlacesTheSameTitleAndFooterInAllStyles) {
     }
 }
 
+TEST_F(Program, CreatesReportsThatOnlyContainADocument) {
+    EXPECT_EQ(run("-d staff.db -c 'SELECT amt FROM staff' -y 'style(type=ole)' -q rowvane.processing"), "6\n");
+}
+
 TEST_F(Program, AcceptsColumnsThatAreNamedLikePartsOfThePage) {
     EXPECT_EQ(
         run("-d staff.db -c 'SELECT dept AS report_title, amt AS page_number FROM staff' -o made.pdf -y "
