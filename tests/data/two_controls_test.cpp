@@ -123,6 +123,15 @@ class TwoControls : public SavedRows {
 
 }  // namespace
 
+// If the server is lost after an update, the client must not insert its new row a second time.
+TEST_F(TwoControls, LearnThatANewRowIsSavedFromItsNextChange) {
+    play("branch+ branch3customer=Cid branch> save office! branch3customer=Cyd branch> office> "
+         "branch3note=new");
+    update(*branch);
+    ASSERT_TRUE(database->commit());
+    EXPECT_EQ(stored(u"SELECT id, customer, note FROM orders WHERE id > 2"), "3 'Cyd' 'new' ");
+}
+
 TEST_F(TwoControls, EndWithTheChangesOfBoth) {
     const struct {
         const char *steps, *orders;
