@@ -71,8 +71,12 @@ int neededDecimals(const GeneratedReport& report, const GeneratedObject& column,
                     isError + "))";
     else if (column.type.starts_with("decimal"))
         isAmount = amount + " > 0";
-    return static_cast<int>(
-        report.numberOfAll("max(if(" + isAmount + ", ceiling(-logten(2 * " + amount + ")), 0)"));
+    std::string needed = "ceiling(-logten(2 * " + amount + "))";
+    // Numbers of single precision have much larger errors. These have more than five digits.
+    if (column.type == "real")
+        needed = "if(" + amount + " < " + std::to_string(largest) + " / 100000 and " + amount + " <> round(" +
+                 amount + ", 5 - ceiling(logten(" + amount + "))), 0, " + needed + ")";
+    return static_cast<int>(report.numberOfAll("max(if(" + isAmount + ", " + needed + ", 0)"));
 }
 
 // Splits a list of expressions, such as "region, left(name, 1)".

@@ -280,6 +280,14 @@ TEST_F(Program, ShowsNoSmallAmountAsZero) {
     EXPECT_EQ(run("t.rv -q 'mean.format rest.format'"), "#,##0.0000\n#,##0.00\n");
 }
 
+TEST_F(Program, IgnoresRoundingErrorsOfSinglePrecision) {
+    if (!std::getenv("PGHOST")) GTEST_SKIP() << "There is no server; scripts/with-servers starts one.";
+    // This balance is -0.000083. The other small number was measured.
+    run("-d postgresql:// -o t.rv -c 'SELECT 1688.44::real - 1688.4::real - 0.04::real AS balance, "
+        "0.0009::real AS value UNION ALL SELECT 250.8::real, 12.1::real'");
+    EXPECT_EQ(run("t.rv -q 'balance.format value.format'"), "#,##0.00\n#,##0.0000\n");
+}
+
 TEST_F(Program, MakesColumnsAsWideAsTheirValues) {
     const auto widthOf = [&](const std::string& column, const std::string& more) {
         return std::stoi(run("-d staff.db -c 'SELECT dept, amt FROM staff' -o made.pdf " + more + " -q " +
