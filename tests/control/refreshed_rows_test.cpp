@@ -189,19 +189,22 @@ TEST_F(RefreshedRows, KeepWhatTheUserHasTypedIntoAMask) {
     }
 }
 
+// After a retrieve, the first cell is the current one. So the editor shows its text again before the host
+// program selects the row.
 TEST_F(RefreshedRows, DoNotAcceptTheBeginningOfAText) {
-    enterPrice();
     setRow(1);
+    goToCell(*instance, ScrollAction::ToColumn, 2);
+    rvInstanceGetCtrl(*instance)->takeFocus();
     now += 2000;
-    for (const char16_t key : std::u16string_view(u"36.5")) {
+    for (const char16_t key : std::u16string_view(u"nails")) {
         typeAfter(100, {&key, 1});
         refresh();
         dispatchMessages();
         setRow(1);
-        EXPECT_EQ(item(1, 3), u"125");
+        EXPECT_EQ(item(1, 2), u"lot 1");
     }
     typeKey(VK_TAB);
-    EXPECT_EQ(item(1, 3), u"36.5");
+    EXPECT_EQ(item(1, 2), u"nails");
 }
 
 TEST_F(RefreshedRows, ContinueThePendingEditOfTheFirstRecord) {
