@@ -200,13 +200,11 @@ TEST_F(MouseAndKeyboard, UseAccessKeys) {
     EXPECT_EQ(instance->table->rowCount(), 11);
     EXPECT_EQ(sendMessage(window, RV_MSG_LAST_BUTTON, 4, reinterpret_cast<LParam>(name)), 2);
     EXPECT_EQ(name, std::u16string(u"mor"));
-    ASSERT_EQ(
-        modifyProperties(
-            *instance,
-            uR"(create button(band=footer x="60" y="0" width="50" height="18" text="&New" action="11"))"),
-        u"");
+    const std::u16string_view withoutName =
+        uR"(create button(band=footer x="60" y="0" width="50" height="18" text="&New" action="11"))";
+    ASSERT_EQ(modifyProperties(*instance, withoutName), u"");
     EXPECT_EQ(sendMessage(window, RV_MSG_ACCESS_KEY, u'n'), 1);
-    EXPECT_EQ(instance->table->rowCount(), 12) << "the button has no name";
+    EXPECT_EQ(instance->table->rowCount(), 12);
 }
 
 TEST_F(MouseAndKeyboard, HighlightTheObjectUnderTheMouse) {
