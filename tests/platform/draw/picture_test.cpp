@@ -89,7 +89,7 @@ TEST(Picture, IsUprightInEachOrientationOfATiffFile) {
 }
 
 TEST(Picture, HasNoMorePixelsThanItsCanvasShows) {
-    const std::string scan = *encodePng({4000, 3000, Pixels(12'000'000, 0xFF336699)}), portrait = heldAs(6),
+    const std::string scan = *encodePng({2400, 1800, Pixels(4'320'000, 0xFF336699)}), portrait = heldAs(6),
                       barCode = *encodePng({2000, 200, Pixels(400'000, 0xFF000000)});
     const RasterCanvas window({}), fineWindow({}, 0xFFFFFF, {}, 2),
         preview({}, 0xFFFFFF, {.technology = DeviceFacts::Technology::Printer}, 0.15);
@@ -101,12 +101,12 @@ TEST(Picture, HasNoMorePixelsThanItsCanvasShows) {
         Size drawn, pixels;
     } cases[] = {
         {scan, window.pictureDetail(), {60, 42}, {60, 42}},
-        {scan, window.pictureDetail(), {5000, 42}, {4000, 42}},
+        {scan, window.pictureDetail(), {5000, 42}, {2400, 42}},
         {scan, fineWindow.pictureDetail(), {60, 42}, {120, 84}},
         {scan, preview.pictureDetail(), {1000, 700}, {300, 210}},
-        {scan, paper, {1400, 1000}, {1400, 1000}},
-        {scan, paper, {1400, 1600}, {4000, 3000}},  // not much finer than the paper
-        {scan, enlargedPaper, {1400, 1000}, {4000, 3000}},
+        {scan, paper, {1200, 900}, {1200, 900}},
+        {scan, paper, {1200, 1000}, {2400, 1800}},  // not much finer than the paper
+        {scan, enlargedPaper, {1200, 900}, {2400, 1800}},
         {portrait, window.pictureDetail(), {2, 4}, {2, 4}},
         {barCode, window.pictureDetail(), {100, 10}, {100, 10}},
         {barCode, preview.pictureDetail(), {1000, 100}, {2000, 200}},
