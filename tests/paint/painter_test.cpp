@@ -201,19 +201,20 @@ TEST(Painter, NewspaperColumnsDoNotCoverTheForeground) {
     EXPECT_EQ(shown.find("\"DRAFT\""), shown.rfind("\"DRAFT\""));
 }
 
+// Unlike a value, a number in a criterion is never replaced by "####".
 TEST(Painter, CanShowCriteriaAsPlainText) {
     for (const bool isPlain : {false, true}) {
         auto instance = report(1, withValues({isPlain ? u"yes" : u"no"}, uR"(
             rowvane(units=1) header(height=0) detail(height=20) footer(height=0)
-            column(id=1 band=detail x="10" y="0" width="60" height="16" checkbox.text="Paid" checkbox.on="1"
-                checkbox.off="0" criteria.override_edit={}))"));
+            column(id=1 band=detail x="10" y="0" width="30" height="16" alignment="1" checkbox.text="Paid"
+                checkbox.on="1" checkbox.off="0" criteria.override_edit={}))"));
         instance->table->source.kind = RVTableSource::Kind::Retrieve;
         instance->table->source.text = u"SELECT a FROM t";
         ASSERT_TRUE(rvQueryModeToggle(*instance));
         RVTableBlock& table = *instance->table;
-        table.criteria->rows.storeValue(*table.row(0), 1, std::u16string_view(u"> 0"));
+        table.criteria->rows.storeValue(*table.row(0), 1, std::u16string_view(u"> 24000000"));
         const std::string found = drawn(*instance, {100, 21});
-        EXPECT_EQ(found.find("\"> 0\"") != found.npos, isPlain) << found;
+        EXPECT_EQ(found.find("\"> 24000000\"") != found.npos, isPlain) << found;
         EXPECT_EQ(found.find("\"Paid\"") == found.npos, isPlain) << found;
     }
 }

@@ -202,4 +202,17 @@ TEST_F(FilesTest, FindsFilesInTheFolderOfTheSettings) {
     fs::remove(*temporary);
 }
 
+TEST_F(FilesTest, CreatesTemporaryFilesInTheFolderOfTheEnvironmentIfItExists) {
+    const char* const variable = std::getenv("TMPDIR");
+    const std::string before = variable ? variable : "";
+    for (const bool exists : {true, false}) {
+        setenv("TMPDIR", exists ? folder_.c_str() : path("missing").c_str(), 1);
+        const std::optional<std::string> temporary = makeTemporaryFile();
+        ASSERT_TRUE(temporary);
+        EXPECT_EQ(fs::path(*temporary).parent_path() == folder_, exists) << *temporary;
+        fs::remove(*temporary);
+    }
+    variable ? setenv("TMPDIR", before.c_str(), 1) : unsetenv("TMPDIR");
+}
+
 }  // namespace rowvane

@@ -408,4 +408,6 @@ TEST_F(NestedReports, OfferTheValuesThatWebPagesCanStore) {
     openPage(u"long", u"retrieved");
     EXPECT_TRUE(hasList());
     EXPECT_EQ(post(u"7"), RV_WEB_INVALID);
+    openPage(u"long", u"names ddrv.allowedit=yes");
+    EXPECT_EQ(post(u"7"), 0) << "the user can also type other values";
 }

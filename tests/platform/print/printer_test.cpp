@@ -129,6 +129,8 @@ TEST_F(Printing, FollowsItsSettings) {
         EXPECT_EQ(job->canvas().device().height, c.vertical) << c.mediaBox;
         ASSERT_TRUE(job->StartDocW(u"Settings"));
         ASSERT_TRUE(job->StartPage());
+        EXPECT_EQ(job->canvas().pictureDetail().scale, c.fields & DM_SCALE ? c.scale / 100.0 : 1)
+            << c.mediaBox;
         ASSERT_TRUE(job->EndPage());
         ASSERT_TRUE(job->EndDoc());
         EXPECT_EQ(count(content(), std::string("/MediaBox") + c.mediaBox),
