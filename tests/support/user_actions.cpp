@@ -4,7 +4,9 @@
 #include <string>
 #include <vector>
 
+#include "platform/clock.h"
 #include "platform/text/text.h"
+#include "platform/window/input_time.h"
 #include "platform/window/standard_controls.h"
 #include "platform/window/window_messages.h"
 
@@ -22,8 +24,12 @@ void click(WindowHandle window, Point inClient, MouseButton button) {
 }
 
 void doubleClick(WindowHandle window, Point inClient) {
+    // On a busy machine, the second click could be too late.
+    const bool hasTime = isInputTimeKnown();
+    if (!hasTime) setInputTime(systemClock().ticks());
     click(window, inClient);
     click(window, inClient);
+    if (!hasTime) setInputTime(std::nullopt);
 }
 
 void drag(WindowHandle window, Point from, Point to) {
