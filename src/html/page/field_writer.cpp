@@ -136,8 +136,10 @@ void FieldWriter::placeInTabOrder(ElementWriter& out, const RVColumnGob& column)
 
 void FieldWriter::writeText(ElementWriter& out, const RVColumnGob& column, const CellContent& content) {
     const bool isPassword = column.isPassword();
-    const bool isTall =
-        content.font && std::max(column.height(instance_), content.height) >= 2 * content.font->em();
+    // If the height of a date or number is automatic, its field still has only one line.
+    const bool isText = instance_.table->column(column.column).type == RVColumnType::Char;
+    const int height = std::max(column.height(instance_), isText ? content.height : 0);
+    const bool isTall = content.font && height >= 2 * content.font->em();
     const bool hasLines = column.editStyle != RVEditStyleKind::EditMask && !isPassword &&
                           (isTall || content.text.find(u'\n') != std::u16string::npos);
     out.open(hasLines ? u"textarea" : u"input");
