@@ -59,17 +59,7 @@ void programPrintsItsDefinition(benchmark::State& state) {
 BENCHMARK(programPrintsItsDefinition)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 void programSavesCsv(benchmark::State& state) {
-    std::ofstream(definition()) << R"(
-        release 10.5;
-        table(column=(type=long name=id dbname="id")
-            column=(type=long name=amount dbname="amount")
-            column=(type=number name=price dbname="price")
-            column=(type=date name=day dbname="day")
-            column=(type=char(40) name=customer dbname="customer")
-            column=(type=char(40) name=city dbname="city")
-            column=(type=char(40) name=product dbname="product")
-            column=(type=char(80) name=remark dbname="remark")
-            retrieve="SELECT * FROM sale"))";
+    std::ofstream(definition()) << "release 10.5;" << salesTable;
     run(state,
         ROWVANE_PROGRAM " '" + definition() + "' -d '" + salesFile() + "' -t csv -o '" + target() + "'");
 }

@@ -14,6 +14,16 @@
 inline constexpr int salesCount = 1'000'000;
 inline constexpr const char* salesQuery =
     "SELECT id, amount, price, day, customer, city, product, remark FROM sale";
+inline constexpr const char* salesTable = R"(
+    table(column=(type=long name=id dbname="id")
+        column=(type=long name=amount dbname="amount")
+        column=(type=number name=price dbname="price")
+        column=(type=date name=day dbname="day")
+        column=(type=char(40) name=customer dbname="customer")
+        column=(type=char(40) name=city dbname="city")
+        column=(type=char(40) name=product dbname="product")
+        column=(type=char(80) name=remark dbname="remark")
+        retrieve="SELECT * FROM sale"))";
 
 // A control for the sales. They are retrieved after it is bound to a connection.
 struct SalesControl : rowvane::DataFixture {

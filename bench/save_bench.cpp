@@ -47,17 +47,9 @@ class PeakMemory {
 };
 
 std::unique_ptr<RVInstance> retrieveSales(const std::u16string& settings = u"") {
-    auto instance = compileReport(withValues({settings}, uR"(
+    auto instance = compileReport(withValues({fromUtf8(salesTable), settings}, uR"(
         release 10.5; rowvane(units=1)
-        table(column=(type=long name=id dbname="id")
-            column=(type=long name=amount dbname="amount")
-            column=(type=number name=price dbname="price")
-            column=(type=date name=day dbname="day")
-            column=(type=char(40) name=customer dbname="customer")
-            column=(type=char(40) name=city dbname="city")
-            column=(type=char(40) name=product dbname="product")
-            column=(type=char(80) name=remark dbname="remark")
-            retrieve="SELECT * FROM sale")
+        {}
         {})"));
     Result<std::unique_ptr<Database>> database = connectDatabase({.database = fromUtf8(salesFile())});
     instance->table->transaction.bound = std::move(*database);

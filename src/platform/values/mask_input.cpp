@@ -166,9 +166,8 @@ bool MaskInput::add(Entry& now, char16_t unit, bool typesSeparators) const {
     return true;
 }
 
-// Searches the separators of the mask at a position for the one that a character stands for. Returns the
-// position after it, or 0 if there is none. Other separators can precede it: in "(555) 1", the space follows
-// ")".
+// Returns the position after a typed separator, or 0 if the mask doesn't have this separator here. Other
+// separators of the mask can precede it: in "(555) 1", the space follows ")".
 std::size_t MaskInput::afterSeparator(std::size_t position, char16_t unit, Separator accepted) const {
     for (; position < places_.size() && !places_.canType(position); ++position) {
         const char16_t ofMask = places_.emptyText()[position];

@@ -17,7 +17,7 @@ class MaskPlaces {
     // Returns nullopt for other masks, such as "#,##0.00" and "d mmm yyyy".
     static std::optional<MaskPlaces> find(const EditMask&, EditMask::Kind);
 
-    // In dates and times, stands for a place without a digit.
+    // Marks the places of a date or time that have no digit.
     static constexpr char16_t blank = u'_';
 
     std::size_t size() const { return canType_.size(); }
