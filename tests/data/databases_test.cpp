@@ -1439,6 +1439,26 @@ TEST_P(Databases, CallProcedures) {
     EXPECT_EQ(listed->table->data().text(*listed->table->data().primary[0], 2), odd);
 }
 
+// When the definition is compiled, its database isn't known. The quotes then seem to enclose the argument.
+TEST_P(Databases, ReadTheirOwnCommentsAndStringsInASelect) {
+    run(u"CREATE TABLE town (id INTEGER, name VARCHAR(9))");
+    run(u"INSERT INTO town VALUES (1, 'it''s'), (2, 'it''s'), (3, 'x'), (4, 'x')");
+    const std::u16string_view select =
+        kind == "SQLite"       ? u"SELECT id AS [it's] FROM town WHERE name = 'it''s' OR id = :id"
+        : kind == "PostgreSQL" ? u"SELECT id FROM town WHERE name = $$it's$$ OR id = :id /* /* */ or */"
+                               : u"SELECT id FROM town # it's\n WHERE name = 'it\\'s' || id = :id # or";
+    auto instance =
+        report(withValues({select}, uR"(
+            column=(type=long name=id dbname="id") retrieve="{}" arguments=(("id", number)))"),
+               u"detail(height=20) column(band=detail id=1 x=\"0\" y=\"0\" width=\"9\" height=\"9\")");
+    const RetrieveArguments args{{{RVColumnType::Number, false, {3.0}}}};
+    EXPECT_EQ(rvTableRetrieve(*instance, &args), 3) << errorOf(*instance);
+    ASSERT_TRUE(rvQueryModeToggle(*instance));
+    setCriteriaText(*instance, u"> 1");
+    ASSERT_TRUE(rvQueryModeToggle(*instance));
+    EXPECT_EQ(rvTableRetrieve(*instance, &args), 2) << errorOf(*instance);
+}
+
 // This must hold for all notations of strings and comments, and for servers that the library doesn't know.
 TEST_P(Databases, PreventSqlInjectionBySearchCriteria) {
     run(u"CREATE TABLE staff (id INTEGER, password VARCHAR(40))");

@@ -21,6 +21,7 @@
 #include "data/query/query_select.h"
 #include "data/retrieve/result_columns.h"
 #include "data/retrieve/retrieve_statement.h"
+#include "data/retrieve/source_text.h"
 #include "data/row_events.h"
 #include "data/transaction.h"
 #include "data/update/blob_cells.h"
@@ -179,7 +180,8 @@ Status takeResult(RVTableBlock& table, std::vector<DbColumn> columns, const Data
     // If the type of an expression is only a guess, later rows can have fractions.
     for (DbColumn& column : columns)
         if (column.isGuess && column.type == DbType::Long) column.type = DbType::Double;
-    const bool joins = table.source.kind == RVTableSource::Kind::Retrieve && shrSqlIsJoin(table.source.text);
+    const bool joins = table.source.kind == RVTableSource::Kind::Retrieve &&
+                       shrSqlIsJoin(table.source.text, database.features.dialect);
     return takeColumns(table, columns, database, joins);
 }
 
@@ -208,6 +210,7 @@ bool execute(RVInstance& instance, const RetrieveArguments& args, Messages messa
     for (int column = 1; column <= table.columnCount(); ++column)
         asks |= table.source.kind == RVTableSource::Kind::Retrieve && table.column(column).criteriaDialog;
     const bool literals = asks || table.source.kind == RVTableSource::Kind::Procedure;
+    findReferences(table.source, database->features.dialect);
     auto style = literals ? DbFeatures::Parameters::Literals : database->features.queryParameters;
     auto statement = rvRetrieveStatementBuild(table.source, retrieveTextWithCriteria(instance, *database),
                                               args, *database, style);
@@ -247,7 +250,7 @@ bool execute(RVInstance& instance, const RetrieveArguments& args, Messages messa
             return failed(taken.error());
     transaction.columns = selectedColumns(table);
     leaveOutAddedColumns(table, transaction.columns, cursor.columns().size());
-    findOwnResults(table, transaction.columns, cursor.columns());
+    findOwnResults(table, transaction.columns, cursor.columns(), database->features.dialect);
     if (!matchColumns(table, transaction.columns, cursor)) {
         const std::u16string reason = whatDiffers(table, transaction.columns, cursor.columns());
         return reportDatabaseError(instance, text_id::SelectColumnsDiffer, {}, statement->text,

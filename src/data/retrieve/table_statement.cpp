@@ -13,6 +13,7 @@
 #include "data/retrieve/source_text.h"
 #include "data/retrieve/table_column.h"
 #include "data/retrieve/type_words.h"
+#include "data/transaction.h"
 #include "data/update/update_method.h"
 #include "platform/text/text.h"
 
@@ -85,7 +86,8 @@ bool readSource(RVSyntaxContext& context, void* holder, const Attribute&) {
     if (kind == RVTableSource::Kind::Unbound) return true;
     if (kind == RVTableSource::Kind::Procedure && equalCaseBlind(*text, u"ADO Dataset"))
         source.kind = RVTableSource::Kind::None;
-    splitReferences(source, *text);
+    splitReferences(source, *text, sqlDialect(context.instance));
+    source.selected.clear();
     return true;
 }
 
