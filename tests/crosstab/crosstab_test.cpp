@@ -854,6 +854,21 @@ TEST_F(Crosstab, LetsTheEventHandlerChangeTheStatement) {
     EXPECT_EQ(std::ranges::count(heard, RVNotifyCode::RetrieveEnd), 1);
 }
 
+TEST_F(Crosstab, KeepsItsRowsIfTheyCannotBeRetrievedAgain) {
+    auto instance = report(byYear, amountObjects);
+    ASSERT_EQ(rvTableRetrieve(*instance), 2);
+    const std::string before = describe(*instance, u"rowvane.data");
+    run(u"ALTER TABLE sale RENAME TO sold");
+    run(u"CREATE VIEW sale AS SELECT * FROM sold UNION ALL "
+        u"SELECT 'East', 2026, 'Q1', abs(-9223372036854775807 - 1)");
+    EXPECT_EQ(rvTableRetrieve(*instance), RV_ERR_FAILED);
+    EXPECT_EQ(describe(*instance, u"rowvane.data"), before);
+    EXPECT_TRUE(retrieveRest(*instance));
+    rvTableReset(*instance);
+    EXPECT_EQ(rvTableRetrieve(*instance), RV_ERR_FAILED);
+    EXPECT_FALSE(retrieveRest(*instance)) << "an empty crosstab isn't the result";
+}
+
 TEST_F(Crosstab, RefusesANestedRetrieve) {
     auto instance = report(byYear, amountObjects);
     int told = 0;
