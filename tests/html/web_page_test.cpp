@@ -205,6 +205,16 @@ TEST(WebPage, FitsTheLinesOfATextIntoItsHeight) {
     EXPECT_THAT(page(*instance), testing::AllOf(HasSubstr("height:57px"), HasSubstr("line-height:19px")));
 }
 
+// If the first half of a character were written alone, converting the page to UTF-8 could remove the quote
+// after it.
+TEST(WebPage, ContainsNoHalfOfACharacter) {
+    auto instance = compile(people(u"1,\"ab\U0001F600\"", uR"=(
+        compute(band=detail name=c expression="left(name, 3)" x="0" y="0" width="40" height="18"))="));
+    const std::u16string text = rvHtmlPage(*instance);
+    EXPECT_NE(text.find(u"\"ab\U0001F600\""), text.npos) << toUtf8(text);
+    EXPECT_NE(text.find(u"\"ab\uFFFD\""), text.npos) << toUtf8(text);
+}
+
 TEST(WebPage, AcceptsArgumentsThatAreAlreadyEncoded) {
     const auto withLink = [](const char16_t* encodes) {
         return page(*compile(people(u"", withValues({encodes}, uR"(
