@@ -215,6 +215,13 @@ TEST(WebPage, ContainsNoHalfOfACharacter) {
     EXPECT_NE(text.find(u"\"ab\uFFFD\""), text.npos) << toUtf8(text);
 }
 
+TEST(WebPage, ShowsTheTextOfAButtonOnItsPicture) {
+    const std::string text = page(*compile(people(u"1,\"Ann\"", uR"(
+        button(band=detail text="&Save" filename="save.png" action="13" x="0" y="0" width="40" height="18"))")));
+    EXPECT_THAT(
+        text, testing::ContainsRegex("<img src=\"save.png\" alt=\"\"[^>]*><span[^>]*>Save</span></button>"));
+}
+
 TEST(WebPage, AcceptsArgumentsThatAreAlreadyEncoded) {
     const auto withLink = [](const char16_t* encodes) {
         return page(*compile(people(u"", withValues({encodes}, uR"(

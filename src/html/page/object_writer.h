@@ -30,6 +30,8 @@ class ObjectWriter {
     // Writes a graph of this report or of a nested one, in the size of the object `place`.
     void writeGraph(ElementWriter&, RVInstance&, RVGraphGob&, const RVGob& place);
     void writeButton(ElementWriter&, const RVButtonGob&, const CellContent&);
+    void writeTextOnPicture(ElementWriter&, const RVButtonGob&, std::u16string_view text,
+                            std::u16string_view picture);
     void writeReport(ElementWriter&, RVGob&);
 
     PageWork& work_;
