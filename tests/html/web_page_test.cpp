@@ -222,6 +222,17 @@ TEST(WebPage, ShowsTheTextOfAButtonOnItsPicture) {
         text, testing::ContainsRegex("<img src=\"save.png\" alt=\"\"[^>]*><span[^>]*>Save</span></button>"));
 }
 
+TEST(WebPage, HidesTextsWithoutHeight) {
+    const auto text = [](const std::u16string& height) {
+        return page(*compile(people(u"1,\"Ann\",2,\"Bob\"", withValues({height}, uR"(
+            text(band=detail text="Overdue" x="0" y="0" width="40" {}) htmlgen(htmlversion="4.0"))"))));
+    };
+    EXPECT_THAT(text(u"height=\"0\""), Not(HasSubstr("Overdue")));
+    EXPECT_THAT(text(u"height=\"0~tif(id = 2, 18, 0)\""),
+                testing::ContainsRegex("></div>(.|\n)*>Overdue</div>"));
+    EXPECT_THAT(text(u"height=\"0\" height.autosize=yes"), HasSubstr("Overdue"));
+}
+
 TEST(WebPage, AcceptsArgumentsThatAreAlreadyEncoded) {
     const auto withLink = [](const char16_t* encodes) {
         return page(*compile(people(u"", withValues({encodes}, uR"(

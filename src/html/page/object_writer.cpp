@@ -134,6 +134,10 @@ bool isOnPage(const PageWork& work, const RVGob& object) {
     }
 }
 
+bool isWithoutHeight(const RVInstance& instance, const RVGob& object) {
+    return object.kind() != RVGobKind::Report && !object.heightAutosize && object.height(instance) == 0;
+}
+
 void ObjectWriter::write(ElementWriter& out, RVGob& object, const CellContent& content) {
     switch (object.kind()) {
         case RVGobKind::Report:
@@ -179,6 +183,7 @@ void ObjectWriter::write(ElementWriter& out, RVGob& object, const CellContent& c
 }
 
 void ObjectWriter::writeText(ElementWriter& out, const RVGob& object, const CellContent& content) {
+    if (isWithoutHeight(work_.instance, object)) return;
     const HtmlValue* html = htmlValueOf(object);
     const bool isElement = html && html->appended;
     if (isElement) {

@@ -47,5 +47,8 @@ RVInstance* reportShown(RVInstance&, RVGob&);
 RVGraphGob* graphInPlaceOf(const RVInstance& inside);
 // Returns whether pages can contain the object, and it is visible on the evaluation row.
 bool isOnPage(const PageWork&, const RVGob&);
+// Returns whether an object is hidden on the evaluation row because its height is 0. Nested reports are
+// always as high as their rows.
+bool isWithoutHeight(const RVInstance&, const RVGob&);
 
 }  // namespace rowvane
