@@ -199,10 +199,6 @@ static void perform(Server *server, const char16_t *action, const char16_t *cont
     server->refused = toUtf8(rvGetMessageText(server->control));
     /* Only show the first line. The others can contain an SQL statement with values that the user must not see. */
     server->refused[strcspn(server->refused, "\r\n")] = 0;
-    if (*server->refused) return;
-    free(server->refused);
-    server->refused = need(strdup(result == RV_WEB_FAILED ? "Another user has changed or deleted this row."
-                                                          : "This action isn't possible for these rows."));
 }
 
 /* --- Requests */

@@ -6,6 +6,7 @@
 
 #include "core/definition/modify.h"
 #include "core/instance.h"
+#include "core/notify.h"
 #include "core/rows/table_block.h"
 #include "data/editing/item.h"
 #include "html/page/page_settings.h"
@@ -438,6 +439,32 @@ TEST(PostedAction, ReportsWhyAChangeWasRefused) {
         column(band=detail id=2 name=name x="0" y="0" width="100" height="18" tabsequence=10))=");
     EXPECT_EQ(post(*instance, u"", "(p 0)(9 )((ModifyRow 0 ((1 0 '1')) ((2 0 'x'))))"), -5);
     EXPECT_EQ(instance->messageText, u"Not x");
+}
+
+TEST(PostedAction, HasAReasonForEachFailure) {
+    auto instance = compile(people(u"1,\"Ann\",2,\"Bob\""));
+    instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
+    instance->owner.listener = [](RVInstance& told, RVNotifyCode code) {
+        if (code == RVNotifyCode::WebAction) told.owner.answer(told.owner.text(0) == u"AppendRow");
+    };
+    struct Case {
+        const char16_t* action;
+        const char* context;
+        int answer;
+        const char* reason;
+    };
+    for (const Case& failing : {
+             Case{u"Update", "(p 0)(9 )((ModifyRow 6 ((1 0 '7')) ((2 0 'x'))))", -1,
+                  "changed or deleted the row"},
+             Case{u"QueryModeOn", "", -2, "isn't possible"},
+             Case{u"AppendRow", "", -4, "doesn't permit"},
+             Case{u"Explode", "", -5, "isn't valid"},
+             Case{u"Update", "((", -5, "isn't valid"},
+         }) {
+        instance->messageText = u"An earlier message";
+        EXPECT_EQ(post(*instance, failing.action, failing.context), failing.answer) << failing.context;
+        EXPECT_THAT(toUtf8(instance->messageText), HasSubstr(failing.reason)) << failing.context;
+    }
 }
 
 TEST(PostedAction, RefusesMalformedRequests) {
