@@ -390,7 +390,9 @@ void paintRichText(ReportView& view, Canvas& canvas, const RVBand& band, std::in
     const auto isOnPage = [&](const Rect& place) {
         return static_cast<std::size_t>((place.top + place.bottom) / 2 / height) == number;
     };
-    const Rect body{area.left, top + page.top - 1, area.right, top + page.bottom};
+    // Letters can extend by one pixel above the first line, but not into the previous page.
+    const int above = number == 0 ? 1 : 0;
+    const Rect body{area.left, top + page.top - above, area.right, top + page.bottom};
     paintText(view, canvas, *flow, corner, intersect(area, body), isOnPage);
     for (RVBandKind kind : {RVBandKind::Header, RVBandKind::Footer}) {
         const auto part = document.flow(instance, kind, page.section, row);

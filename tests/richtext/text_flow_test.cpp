@@ -111,6 +111,17 @@ TEST(TextFlow, ReservesSpaceForTheHeadersAndFootersOfSections) {
     }
 }
 
+// In word processors, the border of such a table is in the margin.
+TEST(TextFlow, ShowsTheRightBorderOfATableAsWideAsTheText) {
+    const TextFlow found =
+        flow(u"\\trowd\\trleft-100\\cellx1000\\clbrdrr\\brdrs\\brdrw20\\cellx2100\\intbl a\\cell b\\cell\\row"
+             u"\\trowd\\trleft-100\\cellx1000\\intbl c\\cell\\row",
+             {.width = 100});
+    EXPECT_EQ(places(found), "a@0,0 b@49,0 c@0,10 ");
+    ASSERT_EQ(found.boxes.size(), 1);
+    EXPECT_EQ(found.boxes[0].place, (Rect{99, 0, 100, 10}));
+}
+
 TEST(TextFlow, DrawsLinesInTabs) {
     for (const std::u16string_view rtf : {u"\\tlul\\tx400 a\\tab b", u"\\tx400 a{\\ul\\tab}b"}) {
         const TextFlow found = flow(rtf, {.width = 100});
