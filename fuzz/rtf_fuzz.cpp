@@ -18,7 +18,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     const RichDocument document = readRtfFile(text);
     const auto value = [](const FieldPiece& field) { return FieldValue{field.name}; };
     const FlowSpace page{.width = 200, .pageHeight = 300, .fonts = FontSource::MeasuringOnly};
-    for (const RichText* part : {&document.body, &document.header, &document.footer})
+    for (const RichText* part : {&document.body, &*document.sections[0].header, &*document.sections[0].footer})
         setText(*part, page, value);
     const std::string written = writeRtf(document);
     if (writeRtf(readRtfFile(written)) != written) std::abort();

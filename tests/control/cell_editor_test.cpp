@@ -264,6 +264,35 @@ TEST_F(EditedCells, MoveToTheNextCellWhenTheirMaskIsFull) {
     EXPECT_EQ(item(1, 2), u"123");
 }
 
+// Each statement changes the mask of the current cell. The key then has another effect.
+TEST_F(EditedCells, UseChangedSettingsOfTheirMaskAtOnce) {
+    open(cell(2, 0, u"name=n editmask.mask=\"##0\"") + cell(1, 1));
+    click(window, {10, 25});
+    const struct {
+        const char16_t* change;
+        int key;
+        const char16_t* shown;
+    } cases[] = {{u"n.editmask.spin=yes", VK_UP, u"2"},
+                 {u"n.editmask.spinincr=10", VK_UP, u"12"},
+                 {u"n.editmask.spinrange=\"1~~15\"", VK_UP, u"15"},
+                 {u"n.values=\"Few\t1/Many\t15/\" n.editmask.codetable=yes", VK_DOWN, u"Few"}};
+    for (const auto& [change, key, shown] : cases) {
+        ASSERT_EQ(modifyProperties(*instance, change), u"");
+        dispatchMessages();
+        typeKey(key);
+        EXPECT_EQ(windowText(focusWindow()), shown) << toUtf8(change);
+    }
+    ASSERT_EQ(modifyProperties(*instance, u"n.editmask.codetable=no"), u"");
+    dispatchMessages();
+    sendMessage(focusWindow(), EM_SETSEL, 0, -1);
+    typeText(u"12");
+    ASSERT_EQ(modifyProperties(*instance, u"n.editmask.autoskip=yes"), u"");
+    dispatchMessages();
+    typeText(u"3");
+    EXPECT_EQ(item(1, 2), u"123");
+    EXPECT_EQ(instance->table->currentColumn, 1);
+}
+
 TEST_F(EditedCells, BecomeNullWhenTheirNumberMaskIsEmptied) {
     open(cell(2, 0, u"editmask.mask=\"#,##0.00\"") + cell(1, 1));
     click(window, {10, 25});

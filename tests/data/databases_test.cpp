@@ -1235,7 +1235,7 @@ TEST_P(Databases, LetTheUserWorkDuringARetrieveAndCancelIt) {
     if (kind == "SQLite")
         slow = uR"(
             WITH RECURSIVE c(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM c WHERE n < 1000000000)
-                SELECT count(*) FROM c)";
+                SELECT n FROM c WHERE n < 3)";
     const auto start = std::chrono::steady_clock::now();
     auto instance = report(withValues({slow}, uR"(column=(type=char(9) name=a dbname="a") retrieve="{}")"));
     auto other = report(uR"(column=(type=char(9) name=a dbname="a") retrieve="SELECT 'a'")");
@@ -1247,8 +1247,9 @@ TEST_P(Databases, LetTheUserWorkDuringARetrieveAndCancelIt) {
         EXPECT_FALSE(database->commit());
         rvRetrieveCloseCursor(*instance);
     });
-    EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 0);
+    EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), instance->table->rowCount());
     EXPECT_TRUE(wasBusy);
+    EXPECT_TRUE(retrieveRest(*instance)) << "the rows can be saved";
     EXPECT_EQ(errorOf(*instance), "");
     EXPECT_EQ(rvTableRetrieve(*other), 1) << errorOf(*other);
 
@@ -1260,6 +1261,28 @@ TEST_P(Databases, LetTheUserWorkDuringARetrieveAndCancelIt) {
     }
     EXPECT_EQ(rvTableRetrieve(*other), 1) << errorOf(*other);
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
+}
+
+// Some databases report an error after the rows before it, others at once.
+TEST_P(Databases, KeepRowsBeforeAnErrorOnlyInAnIncompleteReport) {
+    const std::u16string_view fails = kind == "SQLite"       ? u"abs(-9223372036854775807 - 1)"
+                                      : kind == "PostgreSQL" ? u"1 / (id - id)"
+                                                             : u"exp(id * 1000)";
+    const auto failingAt = [&](std::u16string_view row) {
+        return report(withValues({row, fails}, uR"(
+            column=(type=number name=id dbname="id")
+            retrieve="WITH RECURSIVE n(id) AS (SELECT 1 UNION ALL SELECT id + 1 FROM n WHERE id < 500)
+                SELECT CASE WHEN id = {} THEN {} ELSE id END AS id FROM n")"));
+    };
+    auto empty = failingAt(u"1"), partial = failingAt(u"500"), nested = failingAt(u"500");
+    EXPECT_EQ(rvTableRetrieve(*empty), RV_ERR_FAILED);
+    EXPECT_EQ(empty->table->rowCount(), 0);
+    EXPECT_TRUE(retrieveRest(*empty)) << "the host program can add rows and save them";
+    EXPECT_EQ(rvTableRetrieve(*partial), RV_ERR_FAILED);
+    EXPECT_EQ(partial->table->rowCount() == 0, static_cast<bool>(retrieveRest(*partial)));
+    nested->parent = partial.get();
+    EXPECT_EQ(rvTableRetrieve(*nested), RV_ERR_FAILED);
+    EXPECT_EQ(nested->table->rowCount(), 0);
 }
 
 TEST_P(Databases, AbandonAStatementThatCannotBeCanceled) {

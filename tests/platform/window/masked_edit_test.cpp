@@ -289,6 +289,35 @@ TEST_F(MaskedEditTest, StoresWhatTheUserTypes) {
     EXPECT_GT(count, 0);
 }
 
+// While another window is active, the field shows the completed text.
+TEST_F(MaskedEditTest, ContinuesTheTypedTextWhenItGetsTheFocusAgain) {
+    const struct {
+        Kind kind;
+        const char16_t *mask, *keys, *completed, *more, *result;
+    } cases[] = {
+        {Kind::Date, u"mm/dd/yyyy", u"05/2", u"05/02/2020", u"7/2026", u"05/27/2026"},
+        {Kind::Time, u"hh:mm", u"9:", u"09:00", u"30", u"09:30"},
+        {Kind::Date, u"d mmm yyyy", u"14 August 20", u"14 Aug 2020", u"26", u"14 Aug 2026"},
+        {Kind::Number, u"#,##0.00", u"1234", u"1,234.00", u"5.5", u"12,345.50"},
+    };
+    for (const auto& [kind, mask, keys, completed, more, result] : cases) {
+        make({.mask = mask, .kind = kind});
+        if (kind == Kind::Date && keys[0] == u'0') edit->setValue(shrDateTimeMake(2020, 1, 1));
+        typeText(keys);
+        setFocus(parent);
+        EXPECT_EQ(text(), completed);
+        setFocus(window);
+        typeText(more);
+        setFocus(parent);
+        EXPECT_EQ(text(), result);
+    }
+    // A text that was set in the meantime isn't the one that the user has typed.
+    edit->setValue(7.0);
+    setFocus(window);
+    typeKey(VK_END);
+    EXPECT_EQ(text(), u"7.00");
+}
+
 TEST_F(MaskedEditTest, ReadsAndShowsValues) {
     make({.mask = u"#,##0.00", .kind = Kind::Number});
     typeText(u"1234.5");
