@@ -155,7 +155,7 @@ std::uint32_t whereTypedLast(const RVInstance& instance) {
 }  // namespace
 
 bool acceptText(RVInstance& instance, std::optional<std::u16string> text) {
-    if (!text && !instance.readOnly && instance.view && !instance.view->finishWriting()) return false;
+    if (!text && !instance.readOnly && instance.view && !instance.view->finishInput()) return false;
     RVTableBlock& table = *instance.table;
     int row = currentDataRow(instance), column = table.currentColumn;
     // An edit that began before the control became read-only is still accepted.

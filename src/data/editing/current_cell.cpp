@@ -226,7 +226,7 @@ Move MoveToCell(RVInstance& instance, EditCell cell, const CellStep& step) {
     const bool isHere = cell.row == currentDataRow(instance) &&
                         (cell.column == sameColumn || cell.column == instance.table->currentColumn);
     // After a retrieve, the host program selects the record in which the user is still typing.
-    if (isHere && !step && instance.view && instance.view->edit.hasReturned()) {
+    if (isHere && !step && instance.view && instance.view->edit.isReturning(*instance.table)) {
         chooseCurrentCell(instance);
         return Move::Done;
     }
