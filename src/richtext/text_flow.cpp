@@ -183,12 +183,11 @@ class Typesetter {
         if (field.kind != FieldPiece::Kind::Merge) return;
         // The user must be able to click into an empty line.
         if (rect.right <= rect.left) rect.right = rect.left + std::max(space_.emptyFieldWidth, 1);
-        const bool goesOn =
-            !flow_.fields.empty() && lastField_ == &field && flow_.fields.back().place.top == rect.top;
-        if (goesOn)
+        const bool goesOn = !flow_.fields.empty() && lastField_ == &field;
+        if (goesOn && flow_.fields.back().place.top == rect.top)
             flow_.fields.back().place.right = std::max(flow_.fields.back().place.right, rect.right);
         else
-            flow_.fields.push_back({rect, field.name, atom.font});
+            flow_.fields.push_back({rect, field.name, atom.font, goesOn});
         lastField_ = &field;
     }
 

@@ -56,6 +56,7 @@ struct TextFlow {
         Rect place;  // of its part on one line
         std::u16string name;
         std::shared_ptr<const RealFont> font;
+        bool isContinued = false;  // the previous element is the part on the line above
     };
 
     struct Page {

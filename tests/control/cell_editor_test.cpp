@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "control/control.h"
 #include "core/band.h"
 #include "core/control_styles.h"
 #include "core/library_call.h"
@@ -491,6 +492,33 @@ TEST_F(EditedCells, AcceptSeveralLinesInRichTextReports) {
     typeKey(VK_TAB);
     EXPECT_EQ(item(1, 1), u"\r\none\r\ntwo\r\n");
     EXPECT_EQ(item(2, 1), u"next");
+}
+
+TEST_F(EditedCells, ShowEachLineOfALetterOnce) {
+    show(uR"(
+        release 10.5; rowvane(units=1 processing=7)
+        detail(text="{\rtf1\fs20 {\field{\*\fldinst MERGEFIELD note}}\par{\field{\*\fldinst MERGEFIELD note}}\par}")
+        table(column=(type=char(99) name=note dbname="note"))
+        data("one~r~ntwo~r~nthree")
+        column(id=1 name=note tabsequence=10 multiline=yes))");
+    const auto letterHeight = [&] {
+        dispatchMessages();
+        return rvInstanceGetCtrl(*instance)->view().layout.line(0)->height;
+    };
+    const auto editorHeight = [] { return clientSize(focusWindow()).height; };
+    const int before = letterHeight();
+    click(window, {15, 20});
+    const int ofThreeLines = editorHeight();
+    typeKey(VK_END);
+    typeKey(VK_RETURN);
+    typeText(u"four");
+    const int line = (letterHeight() - before) / 2;  // each of the two fields has another line
+    EXPECT_GT(line, 0);
+    EXPECT_NEAR(ofThreeLines, 3 * line, 2);
+    EXPECT_NEAR(editorHeight(), 4 * line, 2);
+    typeKey(VK_ESCAPE);
+    EXPECT_EQ(letterHeight(), before);
+    EXPECT_EQ(item(1, 1), u"one\r\ntwo\r\nthree");
 }
 
 TEST_F(EditedCells, RemoveTheSelectionWhenPageDownFindsNoOtherLine) {
