@@ -218,6 +218,9 @@ constexpr Meaning meanings[] = {
      u"the style of the report: 0 table or form, 1 grid, 2 labels, 3 graph, 4 crosstab, 5 composite (only "
      u"contains other reports), 6 document, 7 rich text, 8 tree, 9 tree with a grid"},
     {u"protect", u": 1 if the user can't change the value"},
+    {u"richtext.initialfile",
+     u": the name of a document in Rich Text Format, such as a letter from a word processor. "
+     u"examples/README.md explains how to print it, and what isn't supported"},
     {u"righttoleft",
      u": 1 for text that is read from right to left. It only affects columns and group boxes. In other text, "
      u"add the character U+200F after a final colon, so that the colon is displayed at the left end"},
