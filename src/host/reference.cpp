@@ -58,9 +58,10 @@ constexpr Meaning meanings[] = {
      u"Without it, the labels show ordinary letters, and there is no error message"},
     {u"column.id", u"the position of the column in the table statement, from 1"},
     {u"column.visible",
-     u": 1 visible, 0 hidden. Users of web pages can only sort by values that are visible in each row. If "
-     u"one object shows a column in some rows, and a second object shows it in the others, use "
-     u"\"if(c, 1, 0)\" and \"if(c, 0, 1)\" with the same condition"},
+     u": 1 visible, 0 hidden. CSV, Excel, XML and SQL files also contain hidden columns. If others must not "
+     u"read a column, omit it in the SELECT statement. Users of web pages can only sort by values that are "
+     u"visible in each row. If one object shows a column in some rows, and a second object shows it in the "
+     u"others, use \"if(c, 1, 0)\" and \"if(c, 0, 1)\" with the same condition"},
     {u"crosstab.columns",
      u": each value of these expressions gets a column, \"year, quarter\". Write \"date(ordered)\" if a "
      u"column contains dates with the time 00:00:00. In CSV, dBase and SQL files, the "
@@ -179,6 +180,9 @@ constexpr Meaning meanings[] = {
      u"the rows by the same expressions: to group by initial letter, write sort=\"upper(left(term, 1)) A, "
      u"term A\" in table( )"},
     {u"group.level", u"1 for the outermost group, 2 for the groups inside it, and so on"},
+    {u"group.resetpagecount",
+     u": the pages of each group are counted from 1. To begin each letter with page 1, group the letters by "
+     u"a column that differs in each row"},
     {u"detail.height.autosize", GROWS},
     {u"footer.height.autosize", GROWS},
     {u"header.height.autosize", GROWS},
@@ -218,6 +222,7 @@ constexpr Meaning meanings[] = {
      u"the style of the report: 0 table or form, 1 grid, 2 labels, 3 graph, 4 crosstab, 5 composite (only "
      u"contains other reports), 6 document, 7 rich text, 8 tree, 9 tree with a grid"},
     {u"protect", u": 1 if the user can't change the value"},
+    {u"report.newpage", u": the report begins on a new page. This only works in a composite (processing=5)"},
     {u"richtext.initialfile",
      u": the name of a document in Rich Text Format, such as a letter from a word processor. "
      u"examples/README.md explains how to print it, and what isn't supported"},

@@ -6,6 +6,7 @@
 
 #include "core/attributes/units.h"
 #include "core/control_view.h"
+#include "core/definition/load_library.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/library_call.h"
@@ -331,7 +332,8 @@ int rvPrintPageCount(RVInstance& instance) {
     return pages.pages();
 }
 
-void reportMissing(RVInstance& instance, const std::u16string& line) {
+void reportMissing(RVInstance& inside, const std::u16string& line) {
+    RVInstance& instance = outermostReport(inside);  // the one that is printed
     std::u16string& missing = instance.printRun.missing;
     if (missing.find(line) == missing.npos) missing += (missing.empty() ? u"" : u"\n") + line;
     instance.messageText = missing;
