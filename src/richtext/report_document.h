@@ -25,6 +25,9 @@ class ReportDocument {
     Status beginPrinting(RVInstance&);
     // Returns the text of a band, filled with the values of a row. The result is valid until the next call.
     std::shared_ptr<const TextFlow> flow(RVInstance&, const RVBand&, std::int32_t row);
+    // Returns the content of the file "richtext.initialfile", or an empty string if the definition contains
+    // the document.
+    Result<std::u16string> initialText(RVInstance&);
     // The distance between the window and the text.
     int margin() const { return margin_; }
 

@@ -290,3 +290,32 @@ TEST_F(DesktopPrinterTest, UsesAPrinterThatWritesAFileOnlyOnce) {
     ASSERT_EQ(rvPrint(control, 0), 0);
     EXPECT_EQ(printer, u"label");
 }
+
+TEST_F(DesktopPrinterTest, SnapshotsContainNothingThatTheUserHasChosenForPrinting) {
+    constexpr std::uintptr_t asksFirst = 0x10;
+    const std::u16string file =
+        std::filesystem::path(testing::TempDir() + "print-" + std::to_string(getpid()) + ".hlx").u16string();
+    passSettings();
+    showDialog([](RVPrintQuestion& question) {
+        question.printer = u"file";
+        question.range = 2;
+        question.pages = u"1";
+    });
+    makeLetters(u"");
+    const auto saved = [&] {
+        EXPECT_GE(rvSaveAs(control, RV_SAVE_SNAPSHOT, file.c_str(), 0), 0);
+        const RVHandle other = std::exchange(control, rvLoadFile(file.c_str(), nullptr));
+        const std::string found = describe(u"rowvane.print.printername rowvane.print.page.range");
+        rvFree(std::exchange(control, other));
+        return found;
+    };
+    std::string during;
+    onPage = [&] { during = saved(); };
+    ASSERT_EQ(rvSendMessage(control, RV_MSG_PRINT, asksFirst, 0), 0);
+    EXPECT_EQ(during, "label\n");
+    EXPECT_EQ(describe(u"rowvane.print.printername"), "file");
+    EXPECT_EQ(saved(), "label\n");
+    modify(u"rowvane.print.printername='file'");
+    EXPECT_EQ(saved(), "file\n");
+    std::filesystem::remove(file);
+}
