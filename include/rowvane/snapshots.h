@@ -12,7 +12,8 @@
  * loading it, the deleted rows are also deleted from the database, but no other change is saved.
  *
  * Numbers and dates are shown with the settings of the user who opens the file. Pictures that the definition refers to
- * by name aren't part of the file. The documents of `ole` objects are.
+ * by name aren't part of the file. The documents of `ole` objects are, and so is the document of a letter. If it can't
+ * be read, the rows are saved without it, and rvGetMessageText returns the reason.
  *
  * Only open files from people you trust. A report can change the database, and read and write files.
  *

@@ -28,6 +28,9 @@ class ReportDocument {
     std::shared_ptr<const TextFlow> flow(RVInstance&, const RVBand&, std::int32_t row);
     // Returns the header or the footer on the pages of a section.
     std::shared_ptr<const TextFlow> flow(RVInstance&, RVBandKind, std::size_t section, std::int32_t row);
+    // Returns the content of the file "richtext.initialfile", or an empty string if the definition contains
+    // the document.
+    Result<std::u16string> initialText(RVInstance&);
     // The distance between the window and the text.
     int margin() const { return margin_; }
     int pageHeight() const { return flowSpace_.pageHeight; }  // 0 in a window
