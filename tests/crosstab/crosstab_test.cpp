@@ -109,6 +109,14 @@ class Crosstab : public testing::Test {
 
 }  // namespace
 
+TEST_F(Crosstab, CorrectsRoundingErrorsOfSums) {
+    run(u"INSERT INTO sale VALUES ('West', 2024, 'Q1', 0.1), ('West', 2024, 'Q1', 0.2)");
+    auto instance = report(byYear, amountObjects);
+    ASSERT_EQ(rvTableRetrieve(*instance), 3);
+    const RVTableBlock& table = *instance->table;
+    EXPECT_EQ(std::get<double>(table.rows().value(*table.row(2), 2)), 0.3);
+}
+
 TEST_F(Crosstab, HasAColumnForEachColumnValue) {
     auto instance = report(byYear, amountObjects);
     EXPECT_EQ(rvTableRetrieve(*instance), 2);

@@ -50,6 +50,10 @@ INSTANTIATE_TEST_SUITE_P(
                     NumberCase{0, 1234, linear, "0 500 1000 1500 "},
                     NumberCase{0, 0.034, linear, "0 0.125 0.25 0.375 0.5 "},
                     NumberCase{-8, -2, linear, "0 -2 -4 -6 -8 "},
+                    NumberCase{-45, 38, linear, "0 40 -40 -80 "},
+                    NumberCase{-7, 65, linear, "0 20 40 60 80 -20 "},
+                    NumberCase{-0.8, 3.1, linear, "0 1 2 3 4 -1 "},
+                    NumberCase{0.1, 9e8, BGRScaleType::Log10, "0.01 1 100 10000 1e+06 1e+08 1e+10 "},
                     NumberCase{3, 870, BGRScaleType::Log10, "1 10 100 1000 "},
                     NumberCase{3, 8e10, BGRScaleType::Log10, "1 1000 1e+06 1e+09 1e+12 "}));
 
@@ -60,6 +64,39 @@ TEST(Axis, IncludesAllDataWhateverItIsRoundedTo) {
         scaleAxis(axis, {BGRValue(3), BGRValue(7)});
         EXPECT_GE(axis.maximum, 7) << roundTo;
     }
+}
+
+TEST(Axis, HasRoundTicksWhateverItIsRoundedTo) {
+    const struct {
+        double roundTo, most;
+        BGRScaleType scale;
+        const char* expected;
+    } cases[] = {
+        {10, 128, linear, "0 26 52 78 104 130 "},
+        {0.001, 501.38, linear, "0 100 200 300 400 500 600 "},
+        {0.25, 8.1, linear, "0 2 4 6 8 10 "},
+        {2, 30, BGRScaleType::Log10, "1 2 4 8 16 32 "},
+        {0.01, 3000, BGRScaleType::Log10, "1 10 100 1000 10000 "},
+    };
+    for (const auto& each : cases) {
+        BGRAxis axis(BGRAxisKind::Value);
+        axis.scaleType = each.scale;
+        axis.roundTo = each.roundTo;
+        scaleAxis(axis, {BGRValue(1), BGRValue(each.most)});
+        EXPECT_EQ(ticks(axis), each.expected) << each.roundTo;
+    }
+}
+
+TEST(Axis, KeepsTheExactBoundsOfALogarithmicScale) {
+    BGRAxis axis(BGRAxisKind::Value);
+    axis.autoscale = false;
+    axis.scaleType = BGRScaleType::Log10;
+    axis.minimum = 670;
+    axis.maximum = 320000;
+    scaleAxis(axis, {});
+    const std::vector<AxisTick> all = ticksOf(axis);
+    ASSERT_EQ(all.size(), 3u);
+    EXPECT_EQ(*all[2].value.number(), 67000);
 }
 
 struct BoundsCase {

@@ -80,6 +80,24 @@ TEST(Graph, FindsCategoriesThatHaveMoved) {
     EXPECT_EQ(graph.categories().find(text(u"C")), 2);
 }
 
+TEST(Graph, FindsDatesWithAndWithoutTimes) {
+    BGRGraph graph(500, 300);
+    graph.setCategorySort(BGRSortMode::Unsorted);
+    const auto moment = [](int day, int hour) {
+        return BGRValue(hour < 0 ? shrDateTimeMake(2024, 3, day) : shrDateTimeMake(2024, 3, day, hour, 0, 0));
+    };
+    for (int hour : {9, 10, 11}) graph.addCategory(moment(1, hour));
+    const BGRCategoryList& categories = graph.categories();
+    EXPECT_EQ(categories.find(moment(1, 10)), 2);
+    EXPECT_EQ(categories.find(moment(1, 12)), -1);
+    EXPECT_EQ(categories.find(moment(1, -1)), 1);
+    EXPECT_EQ(graph.addCategory(moment(2, -1)), 4);
+    EXPECT_EQ(categories.find(moment(2, 10)), 4);
+    EXPECT_EQ(categories.find(moment(1, 11)), 3);
+    graph.addCategory(BGRValue(makeTime(8, 0, 0)));
+    EXPECT_EQ(categories.find(moment(3, -1)), -1);
+}
+
 TEST(Graph, CreatesSeriesByName) {
     BGRGraph graph(500, 300);
     EXPECT_EQ(graph.createSeries(u"@overlay\tSales"), 1);

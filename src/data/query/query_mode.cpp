@@ -112,8 +112,10 @@ void rvQueryClear(RVInstance& instance) {
     table.criteria->rows.clear();
     table.criteria->sorts = false;
     appendRows(table.criteria->rows);
+    if (!instance.queryMode) return;
     instance.editing.changed = false;
-    if (instance.queryMode) startAtFirstCell(instance);
+    if (instance.view) instance.view->edit.end();  // so that the next key begins a new criterion
+    startAtFirstCell(instance);
 }
 
 void rvQueryCriteriaRebuild(RVInstance& instance, const RVTableBlock& before) {

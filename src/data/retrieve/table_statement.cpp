@@ -428,9 +428,10 @@ void RVTable::writeSyntax(RVDescribeContext& context) {
         }
         out += u")\r\n";
     }
-    if (!source.sort.empty())
-        writeText(u"sort", withWrittenNumbers(context.instance, sortText(source.sort)), u"\r\n");
-    if (source.filter) writeText(u"filter", writtenSource(context.instance, *source.filter));
+    const RVInstance& arranged = arrangedReport(context.instance);
+    const RVTableSource& order = arranged.table->source;
+    if (!order.sort.empty()) writeText(u"sort", withWrittenNumbers(arranged, sortText(order.sort)), u"\r\n");
+    if (order.filter) writeText(u"filter", writtenSource(arranged, *order.filter));
     for (std::size_t i = 0; i < source.crosstabData.size(); ++i)
         writeText(u"crosstabdata(" + numberText(static_cast<std::int64_t>(i)) + u")", source.crosstabData[i]);
     if (!source.crosstabKeys.empty()) writeText(u"data", source.crosstabKeys);

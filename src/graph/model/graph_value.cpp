@@ -82,9 +82,14 @@ int BGRValue::compare(const BGRValue& other) const {
 std::size_t BGRValue::hash() const {
     if (text()) return std::hash<std::u16string_view>()(*text());
     if (number()) return std::hash<double>()(nearestDecimal(*number()));
-    // Ignore the time, because a date without a time equals the same date with any time.
     const DateTime* value = moment();
-    return value && value->hasDate() ? std::size_t(value->year) * 372 + value->month * 31 + value->day : 0;
+    if (!value) return 0;
+    std::size_t hash = 0;
+    if (value->hasDate()) hash = std::size_t(value->year) * 372 + value->month * 31 + value->day;
+    if (value->hasTime())
+        hash = (hash * 86400 + (value->hour * 60 + value->minute) * 60 + value->second) * 1'000'000 +
+               value->microsecond;
+    return hash;
 }
 
 bool addTo(DateTime& moment, BGRRoundToUnit unit, std::int64_t count) {

@@ -39,7 +39,7 @@ class BGRValue {
     // Returns -1, 0 or 1 if this value is less, equal or greater. Values of different types are always
     // "less". Dates and times are compared by the parts that both have.
     int compare(const BGRValue&) const;
-    // Equal values have the same hash.
+    // Equal values of the same type have the same hash.
     std::size_t hash() const;
 
  private:

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -116,6 +117,7 @@ class BGRCategoryList {
     BGRSortMode sort = BGRSortMode::Ascending;
 
  private:
+    void enter(const BGRValue&, int number) const;
     void forgetPlaces() const;
 
     LongList<BGRValue> values_;
@@ -123,6 +125,7 @@ class BGRCategoryList {
     // `find` adds the others.
     mutable std::unordered_multimap<std::size_t, int> places_;
     mutable int entered_ = 0;
+    mutable std::set<BGRDataType> types_;  // of the categories in `places_`
     // Numbers in `places_` may be outdated, but all hashes are still included.
     mutable bool haveMoved_ = false;
 };
