@@ -94,6 +94,8 @@ FieldValue fieldValue(RVInstance& instance, const FieldPiece& field, std::int32_
             value.text = *typed;
             // Keep the value on the line of its field.
             if (!isMultiLine) std::ranges::replace(value.text, u' ', u'\xA0');
+            // After Enter, the caret is on a line without text.
+            if (isMultiLine && value.text.ends_with(u'\n')) value.text += u'\xA0';
         }
     } else if (object && object->kind() == RVGobKind::Compute) {
         const auto& compute = static_cast<const RVComputeGob&>(*object);
