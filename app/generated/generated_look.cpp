@@ -260,7 +260,7 @@ void fitToRows(GeneratedReport& report, ShownOn shownOn) {
     if (hasColumns || report.isForm()) fitPageParts(report, shownOn);
     if (areGenerated) copyColumnsToDefinition(report);
     if (report.is(GeneratedReport::Graph)) {
-        hideNeedlessLegend(report);
+        fitGraph(report);
         report.change();
     }
     const bool hasOwnSize = report.is(GeneratedReport::Labels) || report.is(GeneratedReport::Graph);

@@ -100,7 +100,10 @@ constexpr Meaning meanings[] = {
     {u"detail.text",
      u": with processing=7, the document in Rich Text Format. Write each quote in it as ~\". MERGEFIELD name "
      u"inserts the value of a column or computed field"},
-    {u"editmask.mask", u": the pattern of the input, \"##.##.####\""},
+    {u"editmask.mask",
+     u": the pattern of the input, \"##.##.####\". In the mask of a string, # is a digit, a is a letter or "
+     u"digit, ! and ^ are the same in uppercase and lowercase, and x is any character. A column with a mask "
+     u"ignores alignment. To align numbers, use format and edit.format instead"},
     {u"export.xml.template",
      u"(name=\"prices\" xml=\"\u2026\"): an XML document, in which the name of a column or an expression "
      u"stands for its value. The element with __qfband='detail' is repeated for each row. The elements "
@@ -227,7 +230,8 @@ constexpr Meaning meanings[] = {
     {u"print.page.range", u": the pages to print, \"2,5,8-10\""},
     {u"print.page.rangeinclude", u"0 all pages, 1 even pages, 2 odd pages"},
     {u"print.paper.size",
-     u"0 printer default, 1 letter, 5 legal, 8 A3, 9 A4, 11 A5, 256 the size in print.custompage"},
+     u"0 printer default, 1 letter, 5 legal, 8 A3, 9 A4, 11 A5, 255 the size in print.custompage in the units "
+     u"of the report, 256 the size in print.custompage in millimeters"},
     {u"print.paper.source",
      u": the number of the tray, or 0 for the printer default. It has no effect on GTK desktops, because "
      u"each printer has its own names for its trays"},

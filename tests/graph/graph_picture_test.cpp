@@ -61,6 +61,30 @@ TEST_F(GraphPictureTest, ComputesItsTextsFromExpressions) {
     EXPECT_TRUE(textsOf(paint()).starts_with("Sum 830|not an (expression|not an (")) << textsOf(paint());
 }
 
+TEST_F(GraphPictureTest, OmitsNumbersOfAnAxisThatTheirFormatMoves) {
+    const struct {
+        const char16_t* format;
+        double most;
+        const char* texts;
+    } cases[] = {
+        {u"0 kg", 3, "0 kg|1 kg|2 kg|3 kg|"},
+        {u"0.0 kg", 3, "0.0 kg|0.5 kg|1.0 kg|1.5 kg|2.0 kg|2.5 kg|3.0 kg|"},
+        {u"0", 0.3, "0|"},
+        {u"#,##0.00", 3e5, "0.00|50,000.00|100,000.00|150,000.00|200,000.00|250,000.00|300,000.00|"},
+        {u"0%", 0.3, "0%|13%|25%|38%|50%|"},
+        {u"$0;($0)", -3, "$0|($1)|($2)|($3)|"},
+    };
+    for (const auto& each : cases) {
+        BGRGraph weights(500, 300);
+        weights.setType(BGRGraphType::Column);
+        weights.createSeries(u"one");
+        weights.insertPoint(1, 0, BGRValue(std::u16string(u"A")), BGRValue(each.most));
+        weights.categoryAxis().primaryLine = lineWord(BGRLineStyle::None);
+        weights.valueAxis().tickText.format = each.format;
+        EXPECT_EQ(textsOf(GraphPainter(weights, canvas).paint()), each.texts);
+    }
+}
+
 // Returns the numbers of the points that have a mark, each with its height in percent of the plot.
 std::string marksOf(const GraphPicture& picture) {
     const BGRLayout::Region& plot = picture.layout[BGRLayoutRegion::Plot];

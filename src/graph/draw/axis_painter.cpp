@@ -113,6 +113,17 @@ BGRTextKind PlotPainter::tickText(const BGRAxis& axis) {
     return static_cast<BGRTextKind>(static_cast<int>(BGRTextKind::SeriesText) + static_cast<int>(axis.kind));
 }
 
+// Returns whether the format of an axis rounds the number of the current tick so much that it belongs to
+// another position. Such a label would be wrong: the format "0" shows 0.5 as 1.
+bool PlotPainter::isMovedByFormat(const BGRAxis& axis, const BGRValue& tick) {
+    constexpr double mostRounding = 0.15;  // of the distance between two ticks
+    if (!tick.number()) return false;
+    const double moved = texts_.rounding(tickText(axis));
+    return axis.scaleType == BGRScaleType::Linear
+               ? moved * std::abs(*tick.number()) > mostRounding * axis.step
+               : moved > mostRounding;
+}
+
 // Returns the number of ticks from one label to the next that keeps the labels from touching each other.
 int PlotPainter::labelInterval(const BGRAxis& axis, Size largest, double step, bool isAcross) const {
     if (axis.labelEvery > 0) return axis.labelEvery;
@@ -206,6 +217,7 @@ void PlotPainter::paintMeasuringAxis(BGRAxis& axis, Side side) {
         addTick(axis, axis.majorTick, axis.majorTickLength, side, place(along));
         if (tick.step % every != 0) continue;
         texts_.setAxisValue(axis.kind, tick.value);
+        if (isMovedByFormat(axis, tick.value)) continue;
         Label text = label(tickText(axis));
         addTickLabel(axis, {axis.elementKind(), axis.elementKind()}, text, side, place(along), step * every);
     }

@@ -60,6 +60,7 @@ class PlotPainter : PartPainter {
     void addTick(const BGRAxis&, BGRTickStyle, int length, Side, PathPoint at);
     void addTickLabel(const BGRAxis&, const Element&, Label&, Side, PathPoint at, double room);
     static BGRTextKind tickText(const BGRAxis&);
+    bool isMovedByFormat(const BGRAxis&, const BGRValue& tick);
     int labelInterval(const BGRAxis&, Size largest, double step, bool isAcross) const;
     int categoryInterval(double step, bool isAcross);
     double sideLine(Side) const;

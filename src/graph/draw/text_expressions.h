@@ -36,6 +36,9 @@ class GraphTexts {
         std::optional<Color> color;  // if the display format specifies one
     };
     Shown text(BGRTextKind);
+    // Returns the difference between the number in a text and its exact value, as a fraction of this value:
+    // 1 if the format "0" shows 0.5 as 1. Returns 0 if the text isn't a formatted number.
+    double rounding(BGRTextKind);
     // Returns false if the text is a constant.
     bool isExpression(BGRTextKind) const;
     // Returns the type of the expression's result, or `None` if the text is a constant.
@@ -50,7 +53,8 @@ class GraphTexts {
     void set(int column, const BGRValue&);
     void setNumber(int column, double);
     void setShare(int column, double part, double whole);
-    double sumOfCategory(int number);
+    BGRValue evaluate(BGRTextKind);
+    const std::u16string& formatFor(BGRTextKind, const BGRValue&);
 
     BGRGraph& graph_;
     std::unique_ptr<RVInstance> report_;

@@ -149,10 +149,11 @@ TEST_F(Program, AcceptsColumnsThatAreNamedLikePartsOfThePage) {
 TEST_F(Program, TotalsAmountsButNoIdentifiers) {
     execute(R"(
         CREATE TABLE "Order Items" (Item INTEGER PRIMARY KEY, grp TEXT, paid INTEGER, CustomerID INTEGER,
-            zip_code INTEGER, no INTEGER, house_no INTEGER, UnitPrice REAL, rate REAL, discount REAL);
+            zip_code INTEGER, no INTEGER, house_no INTEGER, UnitPrice REAL, rate REAL, discount REAL,
+            stock_level INTEGER, reorder_level INTEGER, shift INTEGER, month INTEGER, cost_per_month INTEGER);
         INSERT INTO "Order Items" VALUES
-            (1, 'A', 12000, 7, 80331, 3, 4, 1.5, 0.5, 30),
-            (2, 'A', 50, 8, 10115, 4, 5, 2.5, 0.25, 0);)");
+            (1, 'A', 12000, 7, 80331, 3, 4, 1.5, 0.5, 30, 20, 5, 1, 1, 9),
+            (2, 'A', 50, 8, 10115, 4, 5, 2.5, 0.25, 0, 10, 5, 2, 2, 8);)");
     const std::string select = "-d staff.db -y 'style(type=group) group(1)' -o made.rv -c 'SELECT grp, ";
     const auto totals = [&](const std::string& columns) {
         EXPECT_EQ(run(select + columns + " FROM \"Order Items\"'"), "");
@@ -166,6 +167,8 @@ TEST_F(Program, TotalsAmountsButNoIdentifiers) {
     EXPECT_EQ(totals("Item, paid, CustomerID, zip_code, no, house_no, UnitPrice, rate, discount"),
               "paid no discount ");
     EXPECT_EQ(run("made.rv -q 'total_all.text paid.format no.format'"), "Grand Total\n#,##0\n[general]\n");
+    EXPECT_EQ(totals("stock_level, reorder_level, shift, month, cost_per_month"),
+              "stock_level cost_per_month ");
     EXPECT_EQ(totals("count(*) AS number, CustomerID AS customers"), "number customers ")
         << "corrected by the user";
     EXPECT_EQ(totals("Item, rate"), "");
@@ -279,6 +282,39 @@ TEST_F(Program, ShowsNoSmallAmountAsZero) {
     run("-d staff.db -c 'SELECT name, avg(value) AS mean, sum(balance) - 1.5 AS rest FROM t GROUP BY name' "
         "-o t.rv");
     EXPECT_EQ(run("t.rv -q 'mean.format rest.format'"), "#,##0.0000\n#,##0.00\n");
+}
+
+TEST_F(Program, DistinguishesMeasuredNumbersFromRoundingErrors) {
+    execute(R"(
+        CREATE TABLE t (size REAL, farads REAL, balance REAL, price REAL, error REAL);
+        INSERT INTO t VALUES
+            (2.310129700083158E-9, 2.2E-8, 0.1 + 0.2 - 0.3, 250000, 1.5),
+            (6.579332246575682E-9, 0.0047, 1E-10 / 3, 2.310129700083158E-9, 1.0 / 134217728 * 0.75);)");
+    run("-d staff.db -c 'SELECT * FROM t' -o t.rv");
+    EXPECT_EQ(run("t.rv -q 'size.format farads.format balance.format price.format error.format'"),
+              "#,##0.0############\n#,##0.0###########\n#,##0.00\n#,##0.00\n#,##0.00\n");
+}
+
+TEST_F(Program, SeparatesTheThousandsOfAmountsButNotOfPostcodes) {
+    execute(R"(
+        CREATE TABLE t (name TEXT, profit INTEGER, postcode INTEGER);
+        INSERT INTO t VALUES ('a', 22000, 10115), ('a', 310000, 80331), ('b', 48500, 50667);)");
+    run("-d staff.db -c 'SELECT * FROM t' -y 'style(type=group) group(1)' -o t.rv");
+    EXPECT_EQ(run("t.rv -q 'profit.format postcode.format'"), "#,##0\n[general]\n");
+}
+
+TEST_F(Program, FitsTheAxisOfAGraphToItsValues) {
+    execute(R"(
+        CREATE TABLE t (name TEXT, farads REAL, profit INTEGER);
+        INSERT INTO t VALUES ('a', 2.2E-8, 1200), ('b', 4.7E-8, -300), ('c', 1E-8, 80);)");
+    const std::string graph = "-d staff.db -y 'style(type=graph)' -o t.rv ";
+    const std::string properties = "t.rv -q 'gr_1.values.roundto gr_1.values.dispattr.format'";
+    run(graph + "-c 'SELECT name, farads FROM t'");
+    EXPECT_EQ(run(properties), "1e-08\n[general]\n");
+    run(graph + "-c 'SELECT name, profit FROM t'");
+    EXPECT_EQ(run(properties), "0\n#,##0\n");
+    run(graph + "-c 'SELECT name, profit FROM t' -m 'gr_1.values.dispattr.format=\"0.0\"'");
+    EXPECT_EQ(run(properties), "0\n0.0\n");
 }
 
 TEST_F(Program, IgnoresRoundingErrorsOfSinglePrecision) {
@@ -970,6 +1006,9 @@ TEST_F(Program, WritesThePointsOfAGraph) {
             category="dept" values="amt"))";
     EXPECT_EQ(run("graph.rv -d staff.db -g shares -o - -t txt -n"),
               "all\tA\t10\r\nall\tZürich\t20.5\r\nall\tB\t30\r\n");
+    EXPECT_EQ(
+        run("-d staff.db -c 'SELECT dept, amt FROM staff' -y 'style(type=graph)' -g gr_1 -o - -t txt -n"),
+        "\tA\t10\r\n\tZürich\t20.5\r\n\tB\t30\r\n");
     EXPECT_THAT(run("graph.rv -d staff.db -g other -o - -t txt"),
                 testing::HasSubstr("There is no graph 'other'."));
     EXPECT_THAT(run("graph.rv -d staff.db -g shares -o x.html"),
