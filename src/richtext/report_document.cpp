@@ -420,6 +420,7 @@ void paintRichText(ReportView& view, Canvas& canvas, const RVBand& band, std::in
     for (RVBandKind kind : {RVBandKind::Header, RVBandKind::Footer}) {
         const auto part = document.flow(instance, kind, page.section, row);
         const int partHeight = nearby(part->height);
+        if (partHeight == 0) continue;
         // The layout leaves a gap of one pixel between the header and the rows.
         const int partTop = kind == RVBandKind::Header ? top - 1 : top + height - partHeight;
         paintText(view, canvas, *part, {corner.x, partTop},

@@ -442,6 +442,7 @@ const RtfReader::Words& RtfReader::words() {
           [](R& r, int) {
               if (r.state().part != Body || !r.isSeen() || !r.endsParagraphs()) return;
               r.endPart();
+              r.state().isInTable = false;
               if (r.part().blocks.size() == r.sectionStart_) r.endParagraph();
               r.endSection();
           }}},

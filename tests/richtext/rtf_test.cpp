@@ -119,6 +119,7 @@ TEST(Rtf, EachSectionHasItsHeaderAndFooter) {
         {u"{\\header one}a\\sect\\sectd{\\header}b", "a|b| 0:one| page 1:"},
         // A section without a text is an empty page. At the end of the document, it has no page.
         {u"a\\sect\\sect b\\sect", "a||b| 0: page 1: page 2:"},
+        {u"\\intbl a\\cell\\sect\\sect b", "(1440 a)|b| 0: page 1: page 2:"},
         // The first page has only its own header and footer.
         {u"\\titlepg{\\headerf head}{\\header all}a", "a| 0:head| 0:all|"},
         {u"\\titlepg{\\footer all}a\\sect b", "a|b| 0: 0:all| page 1: 1:all|"},
