@@ -50,6 +50,10 @@ void setUpIfNeeded(RVInstance& instance) {
     if (instance.watch && !isInHostCallback(instance)) instance.watch->bringUpToDate();
 }
 
+void keepMessage(RVInstance& instance, std::u16string_view text) {
+    instance.messageText = text;
+}
+
 std::int32_t copyText(std::u16string_view text, char16_t* buffer, std::int32_t length) {
     if (!buffer || length < 1) return RV_ERR_HANDLE;
     char16_t* end = buffer + length;

@@ -7,6 +7,7 @@
 #include <type_traits>
 
 #include "core/library_call.h"
+#include "core/rows/blob_bytes.h"
 #include "platform/window/window.h"
 #include "rowvane/rowvane.h"
 
@@ -26,6 +27,9 @@ WindowHandle windowOf(RVHandle);
 RVInstance* findControl(RVHandle);
 // Prepares a control that has no window when it is first used. Updates the rows of a nested report.
 void setUpIfNeeded(RVInstance&);
+
+// Stores a message for rvGetMessageText.
+void keepMessage(RVInstance&, std::u16string_view);
 
 // The result of a call that fails: an error code, or null if the function returns a pointer.
 template <typename Answer>
@@ -56,7 +60,12 @@ auto askControl(RVHandle handle, Work work) noexcept {
         RVInstance* instance = findControl(handle);
         if (!instance) return refusal<Answer>(RV_ERR_HANDLE);
         setUpIfNeeded(*instance);
-        return work(*instance);
+        try {
+            return work(*instance);
+        } catch (const DocumentLost&) {
+            keepMessage(*instance, DocumentLost::message);
+            return refusal<Answer>(RV_ERR_FAILED);
+        }
     });
 }
 // Calls `work` with the control of a handle. `work` can change the control, so the call fails while an

@@ -141,6 +141,10 @@ TEST_F(Documents, AreShownAsPicturesOrFramesWithoutADocumentServer) {
     RVPainter(view, canvas).paint({0, 0, 100, 60});
     EXPECT_NE(canvas.describe().find("Letter 2"), std::string::npos) << canvas.describe();
     EXPECT_EQ(canvas.describe().find("Letter 3"), std::string::npos);  // row 3 has no document
+    EXPECT_EQ(instance->messageText, u"");
+    instance->printRun.active = true;
+    RVPainter(view, canvas).paint({0, 0, 100, 60});
+    EXPECT_EQ(instance->messageText, u"Letter 2: This picture can't be read.");
 }
 
 TEST_F(Documents, AreDrawnAndEditedByTheirDocumentServer) {

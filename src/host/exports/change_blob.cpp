@@ -3,6 +3,8 @@
 #include <cstdlib>
 #include <new>
 
+#include "core/instance.h"
+#include "core/rows/blob_bytes.h"
 #include "host/api_frame.h"
 
 // Copying changed rows from one control to another.
@@ -20,6 +22,9 @@ int64_t rvWriteChangeBlob(RVHandle control, void** bytes, int32_t* rows) {
             *bytes = handOutBytes(blob.bytes);
             if (rows) *rows = blob.rows;
             return static_cast<int64_t>(blob.bytes.size());
+        } catch (const DocumentLost&) {
+            instance.messageText = DocumentLost::message;
+            return RV_ERR_STORAGE;
         } catch (const std::bad_alloc&) {  // must not look like "no changes"
             return RV_ERR_STORAGE;
         }
