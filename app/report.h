@@ -73,6 +73,7 @@ class Report {
     [[noreturn]] void retrieveFailed(const std::vector<std::string>& arguments);
     void warnOfOmittedReports(const std::string& file);
     std::string columnsFor(const std::string& reason);
+    std::string formatForDate(const std::string& reason);
     // Throws an error with the last message of the library, or with `otherwise` if there is none.
     [[noreturn]] void fail(const std::string& about, const std::string& otherwise,
                            const std::string& more = {});

@@ -58,13 +58,17 @@ static void *need(void *memory) {
 
 /* --- Strings: UTF-8 in the browser and on the command line, UTF-16 in the library */
 
+/* Returns null if the text isn't valid UTF-8. A request can contain any bytes. */
 static char16_t *toUtf16(const char *text) {
     char16_t *wide = need(malloc((strlen(text) + 1) * sizeof *wide));
     size_t length = 0, left = strlen(text);
     mbstate_t state = {0};
     while (left > 0) {
         size_t taken = mbrtoc16(wide + length, text, left, &state);
-        if (taken == (size_t)-1 || taken == (size_t)-2) fail(text, "This isn't valid UTF-8.");
+        if (taken == (size_t)-1 || taken == (size_t)-2) {
+            free(wide);
+            return NULL;
+        }
         ++length;
         if (taken == (size_t)-3) continue; /* the second half of a surrogate pair */
         text += taken;
@@ -76,13 +80,24 @@ static char16_t *toUtf16(const char *text) {
     return wide;
 }
 
+/* Converts text that the server needs to start. */
+static char16_t *needUtf16(const char *text) {
+    char16_t *wide = toUtf16(text);
+    if (!wide) fail(text, "This isn't valid UTF-8.");
+    return wide;
+}
+
 static char *toUtf8(const char16_t *wide) {
     size_t length = 0;
     while (wide && wide[length]) ++length;
     char *text = need(malloc(length * 3 + MB_LEN_MAX + 1)), *end = text;
     mbstate_t state = {0};
     for (size_t i = 0; i < length; ++i) {
-        size_t written = c16rtomb(end, wide[i], &state);
+        /* Replace half a surrogate pair. c16rtomb would drop the character after it, such as a quote or "<". */
+        int isFirst = (wide[i] & 0xFC00) == 0xD800, isSecond = (wide[i] & 0xFC00) == 0xDC00;
+        int isHalf = isFirst ? (wide[i + 1] & 0xFC00) != 0xDC00
+                             : isSecond && (i == 0 || (wide[i - 1] & 0xFC00) != 0xD800);
+        size_t written = c16rtomb(end, isHalf ? 0xFFFD : wide[i], &state);
         if (written != (size_t)-1) end += written;
     }
     *end = 0;
@@ -113,19 +128,19 @@ static char *describe(Server *server, const char16_t *property) {
 }
 
 static void modify(Server *server, const char *statements) {
-    char16_t *wide = toUtf16(statements), *error = rvModify(server->control, wide);
+    char16_t *wide = needUtf16(statements), *error = rvModify(server->control, wide);
     if (error) fail(statements, toUtf8(error));
     free(wide);
 }
 
 static void openReport(Server *server, const char *definition, const char *database, char **arguments, int count) {
     char *source = readFile(definition);
-    char16_t error[256], *text = toUtf16(source), *file = toUtf16(database);
+    char16_t error[256], *text = needUtf16(source), *file = needUtf16(database);
     free(source);
     server->control = rvCompile(text, error, NULL, NULL);
     if (!server->control) fail(definition, toUtf8(error));
     free(text);
-    char16_t *folder = toUtf16(server->folder);
+    char16_t *folder = needUtf16(server->folder);
     const char16_t *libraries[] = {folder};
     rvSetLibrary(server->control, libraries, 1);
 
@@ -136,7 +151,7 @@ static void openReport(Server *server, const char *definition, const char *datab
     rvSetTrans(server->control, transaction);
 
     const char16_t **values = need(calloc((size_t)count + 1, sizeof *values));
-    for (int i = 0; i < count; ++i) values[i] = toUtf16(arguments[i]);
+    for (int i = 0; i < count; ++i) values[i] = needUtf16(arguments[i]);
     if (rvRetrieveWithTexts(server->control, values, count, 0) < 0)
         fail(definition, toUtf8(rvGetMessageText(server->control)));
 
@@ -158,7 +173,7 @@ static void publishScripts(Server *server) {
     int file = mkstemp(path);
     if (file < 0) fail(path, "The file can't be created.");
     close(file);
-    char16_t *widePath = toUtf16(path);
+    char16_t *widePath = needUtf16(path);
     for (int part = 0; part < scriptParts; ++part) {
         Script *script = &server->scripts[part];
         int32_t options[7] = {0};
@@ -176,21 +191,14 @@ static void publishScripts(Server *server) {
     free(widePath);
 }
 
-static void perform(Server *server, const char *action, const char *context) {
-    char16_t *name = toUtf16(action), *changes = toUtf16(context ? context : "");
-    int result = rvSetHTMLAction(server->control, name, changes);
-    free(name);
-    free(changes);
+static void perform(Server *server, const char16_t *action, const char16_t *context) {
+    int result = rvSetHTMLAction(server->control, action, context);
     free(server->refused);
     server->refused = NULL;
     if (result >= 0) return;
     server->refused = toUtf8(rvGetMessageText(server->control));
     /* Only show the first line. The others can contain an SQL statement with values that the user must not see. */
     server->refused[strcspn(server->refused, "\r\n")] = 0;
-    if (*server->refused) return;
-    free(server->refused);
-    server->refused = need(strdup(result == RV_WEB_FAILED ? "Another user has changed or deleted this row."
-                                                          : "This action isn't possible for these rows."));
 }
 
 /* --- Requests */
@@ -201,8 +209,8 @@ static enum MHD_Result answer(struct MHD_Connection *connection, unsigned status
     return result;
 }
 
-static enum MHD_Result refuse(struct MHD_Connection *connection) {
-    return answer(connection, MHD_HTTP_NOT_FOUND, MHD_create_response_from_buffer(0, "", MHD_RESPMEM_PERSISTENT));
+static enum MHD_Result refuse(struct MHD_Connection *connection, unsigned status) {
+    return answer(connection, status, MHD_create_response_from_buffer(0, "", MHD_RESPMEM_PERSISTENT));
 }
 
 /* Redirects the browser to the page, so that reloading it doesn't repeat the action. */
@@ -259,12 +267,12 @@ static enum MHD_Result sendFile(Server *server, struct MHD_Connection *connectio
     const char *ending = strrchr(name, '.'), *type = NULL;
     for (size_t i = 0; ending && i < sizeof types / sizeof *types; ++i)
         if (strcmp(ending, types[i][0]) == 0) type = types[i][1];
-    if (!type || strchr(name, '/')) return refuse(connection);
+    if (!type || strchr(name, '/')) return refuse(connection, MHD_HTTP_NOT_FOUND);
     char path[PATH_MAX];
-    if (snprintf(path, sizeof path, "%s/%s", server->folder, name) >= (int)sizeof path) return refuse(connection);
+    if (snprintf(path, sizeof path, "%s/%s", server->folder, name) >= (int)sizeof path) return refuse(connection, MHD_HTTP_NOT_FOUND);
     int file = open(path, O_RDONLY | O_NOFOLLOW);
     off_t length = file < 0 ? -1 : lseek(file, 0, SEEK_END);
-    if (length < 0) return refuse(connection);
+    if (length < 0) return refuse(connection, MHD_HTTP_NOT_FOUND);
     struct MHD_Response *response = MHD_create_response_from_fd((size_t)length, file);
     MHD_add_response_header(response, MHD_HTTP_HEADER_CONTENT_TYPE, type);
     return answer(connection, MHD_HTTP_OK, response);
@@ -275,12 +283,13 @@ static int endsWith(const char *text, const char *end) {
     return length >= endLength && strcmp(text + length - endLength, end) == 0;
 }
 
-/* Receives a field of the form, possibly in several parts. */
+/* Receives a field of the form, possibly in several parts. `name` is null if the field has no name. */
 static enum MHD_Result takeField(void *given, enum MHD_ValueKind kind, const char *name, const char *fileName,
                                  const char *type, const char *encoding, const char *data, uint64_t offset,
                                  size_t length) {
     (void)kind, (void)fileName, (void)type, (void)encoding;
     Post *post = given;
+    if (!name) return MHD_YES;
     char **field = endsWith(name, "_action") ? &post->action : endsWith(name, "_context") ? &post->context : NULL;
     if (!field) return MHD_YES;
     *field = need(realloc(*field, offset + length + 1));
@@ -313,7 +322,7 @@ static enum MHD_Result handle(void *given, struct MHD_Connection *connection, co
                               const char *version, const char *data, size_t *length, void **state) {
     (void)version;
     Server *server = given;
-    if (strncmp(address, server->root, strlen(server->root)) != 0) return refuse(connection);
+    if (strncmp(address, server->root, strlen(server->root)) != 0) return refuse(connection, MHD_HTTP_NOT_FOUND);
     const char *name = address + strlen(server->root);
     Post *post = *state;
     if (!post) {
@@ -327,14 +336,16 @@ static enum MHD_Result handle(void *given, struct MHD_Connection *connection, co
         *length = 0;
         return MHD_YES;
     }
-    if (post->length > longestRequest)
-        return answer(connection, MHD_HTTP_CONTENT_TOO_LARGE,
-                      MHD_create_response_from_buffer(0, "", MHD_RESPMEM_PERSISTENT));
+    if (post->length > longestRequest) return refuse(connection, MHD_HTTP_CONTENT_TOO_LARGE);
     if (*name) return sendFile(server, connection, name);
     if (!post->reader) MHD_get_connection_values(connection, MHD_GET_ARGUMENT_KIND, takeArgument, post);
     if (post->reader ? !post->action : !isLink(server, post)) return sendPage(server, connection);
-    perform(server, post->action, post->context);
-    return sendToPage(server, connection);
+    char16_t *action = toUtf16(post->action), *context = toUtf16(post->context ? post->context : "");
+    int isText = action && context;
+    if (isText) perform(server, action, context);
+    free(action);
+    free(context);
+    return isText ? sendToPage(server, connection) : refuse(connection, MHD_HTTP_BAD_REQUEST);
 }
 
 static void forget(void *given, struct MHD_Connection *connection, void **state,

@@ -12,9 +12,17 @@
  * loading it, the deleted rows are also deleted from the database, but no other change is saved.
  *
  * Numbers and dates are shown with the settings of the user who opens the file. Pictures that the definition refers to
- * by name aren't part of the file. The documents of `ole` objects are.
+ * by name aren't part of the file. The documents of `ole` objects are, and so is the document of a letter. If it can't
+ * be read, the rows are saved without it, and rvGetMessageText returns the reason.
  *
  * Only open files from people you trust. A report can change the database, and read and write files.
+ *
+ * --- What snapshots contain
+ *
+ * Snapshots in files and in memory contain text that the report doesn't show: rows that a filter hides, deleted rows,
+ * columns without an object, and the previous values of changed items. If the recipient must not read something:
+ * - Omit these rows and columns in the SELECT statement. A filter isn't sufficient.
+ * - Save all changes with rvUpdate before you create the snapshot.
  *
  * --- Snapshots in memory
  *
@@ -111,6 +119,9 @@ enum RVSnapshotResult {
  *
  * `control` receives the new control: destroy it with rvFree. `before` is the control that it replaces, or null; the
  * host program has to destroy it. `host` has the same meaning as in rvCompile.
+ *
+ * If you don't trust the sender, only read the rows of the new control, and never connect it to a database. The
+ * definition comes from the sender: it can change any table, and read and write files.
  *
  * Returns an RVSnapshotResult, or RV_ERR_FAILED if the bytes aren't a report. */
 RV_API int32_t rvSnapshotLoadFromBlob(RVHandle before, const void *bytes, int64_t length, void *host,

@@ -96,8 +96,9 @@
  *   any column. To prevent this, set "rowvane.htmlgen.disabledatacontext=yes".
  * - With "rowvane.htmlgen.clientscriptable=yes", pages can change all columns. Columns with a list also accept
  *   values that aren't in it.
- * - If the host program fills the drop-down report of a column itself, it must do so before it calls rvSetHTMLAction.
- *   Until then, the column accepts any value.
+ * - A column accepts any value if its drop-down list has no entries, because pages show such a list as a text field.
+ *   This also applies to "ddlb.allowedit=no", and to drop-down reports that the host program fills itself. Therefore,
+ *   fill them before you call rvSetHTMLAction.
  *
  * rvSetHTMLAction doesn't check where a request comes from, so the host program has to identify the user. This isn't
  * enough: a page of another web site can submit a form through the browser of a user who is logged in. Therefore,
@@ -115,6 +116,10 @@
  * A user who can edit a field can also insert and delete rows. To prevent this, refuse "InsertRow", "AppendRow" and
  * "DeleteRow" in an event handler for RV_EVENT_WEB_ACTION, with rvSetRC. The event is sent for each of these rows, even
  * if the browser inserted or deleted them itself ("pagingmethod" 2).
+ *
+ * Users can change and delete all rows that their control has retrieved, even if a row belongs to another user by now.
+ * To prevent this, set "key=yes" for the column that contains the owner. Alternatively, set "update=yes" for this column
+ * and "updatewhere=1" for the table. "Update" then leaves the row as it is in the database.
  *
  * If the host program stores pictures from users, check their size in pixels first. A file of 35 bytes can declare 65
  * million pixels. Each PDF file with this picture would then take 3 seconds and 540 MB of memory.

@@ -491,6 +491,14 @@ void RVRowvaneCtrl::reloadEditor() {
     if (!instance_.editing.changed) editor_.show(rvCurrentItemGetText(instance_));
 }
 
+bool RVRowvaneCtrl::finishInput() {
+    if (edit.returns(*instance_.table)) {  // but the window wasn't painted since the retrieve
+        view();
+        editor_.placeForProgram();
+    }
+    return editor_.finishWriting();
+}
+
 void RVRowvaneCtrl::takeFocus() {
     if (instance_.windowStyle & controlIsDropDown) return;  // the user types in the cell above the list
     if (!hasFocus(instance_)) setFocus(window());

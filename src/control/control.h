@@ -76,7 +76,7 @@ class RVRowvaneCtrl : public ControlView {
     const RVPageLayout* pages() override;
     void showEditorText(std::u16string_view text) override;
     void reloadEditor() override;
-    bool finishWriting() override { return editor_.finishWriting(); }
+    bool finishInput() override;
     int inkStatus() override { return editor_.inkStatus(); }
 
  private:

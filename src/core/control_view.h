@@ -50,9 +50,9 @@ class ControlView {
     virtual void showEditorText(std::u16string_view) {}
     // Shows the current item in the editor, or continues the pending edit of this item.
     virtual void reloadEditor() {}
-    // Recognizes the user's handwriting in the current cell as text. Returns false while the user is still
-    // writing.
-    virtual bool finishWriting() { return true; }
+    // Called before the pending edit is accepted. Recognizes the user's handwriting as text, and continues an
+    // interrupted edit if the current cell is its item. Returns false while the user is still writing.
+    virtual bool finishInput() { return true; }
     // Returns the state of the handwriting control. 0 means that it is idle or doesn't exist.
     virtual int inkStatus() { return 0; }
     // Called before and after another cell becomes current, to repaint the marks of the current cell.

@@ -29,17 +29,20 @@ class ControlView;       // core/control_view.h
 class RVSnapshotRecord;  // core/rows/snapshot_record.h
 class RVInstance;
 enum class RVNotifyCode : std::uint16_t;
-class HostVm;          // platform/host_vm.h
-struct ServedPages;    // html/page/served_pages.h
-class RVPageLayout;    // expr/page_layout.h
-class RVDependencies;  // expr/depends.h
-struct RVAggregate;    // expr/aggregate.h
-class RVTableBlock;    // core/rows/table_block.h
-class RVTree;          // objects/tree_settings.h
+class HostVm;            // platform/host_vm.h
+class PrintChoiceScope;  // paint/print_choice.h
+struct ServedPages;      // html/page/served_pages.h
+class RVPageLayout;      // expr/page_layout.h
+class RVDependencies;    // expr/depends.h
+struct RVAggregate;      // expr/aggregate.h
+class RVTableBlock;      // core/rows/table_block.h
+class RVTree;            // objects/tree_settings.h
 
 // The print settings of the statement "rowvane(…)".
 struct PrintSettings {
     std::u16string documentName, printerName, fileName, pageRange;
+    // The printer that the definition or the host program has set, if the user has chosen another one.
+    std::optional<std::u16string> replacedPrinter;
     std::int32_t marginLeft = 0, marginRight = 0, marginTop = 0, marginBottom = 0;
     std::int32_t orientation = 0, paperSize = 0, paperSource = 0;
     std::int32_t copies = 1, quality = 0, color = 0, duplex = 0, scale = 0;
@@ -123,9 +126,10 @@ struct Editing {
 // The print job that is running.
 struct PrintRun {
     bool active = false;
-    bool cancelled = false;  // it must stop
-    DateTime moment;         // when it started
-    std::u16string missing;  // a line for each picture that can't be read
+    bool cancelled = false;                    // it must stop
+    DateTime moment;                           // when it started
+    std::u16string missing;                    // a line for each picture that can't be read
+    const PrintChoiceScope* choice = nullptr;  // the settings that only apply to this job
 };
 
 // The event handler of a control, and the event that it is handling.

@@ -184,6 +184,16 @@ void keepWording(RVInstance& former, RVInstance& generated, const CrosstabLists&
         }
 }
 
+// The crosstab itself has the sort keys and the filter, which can use generated columns.
+void takeDefinition(RVCrosstabRV& root, std::unique_ptr<RVInstance> definition) {
+    root.definition = std::move(definition);
+    if (!root.definition) return;
+    root.definition->table->source.sort.clear();
+    root.definition->table->source.filter = nullptr;
+    crosstabRoot(*root.definition)->crosstab = &root.instance;
+    setUpDataStore(*root.definition);
+}
+
 OwnObjects ownObjects(RVInstance& layout, const CrosstabLists& lists) {
     const std::size_t columns = splitList(lists.rows).size() + splitList(lists.values).size();
     return {layout, GeneratedParts(layout, lists), static_cast<int>(columns)};
@@ -226,8 +236,7 @@ bool keepDefinition(RVCrosstabRV& root, const CrossTable& table) {
             setLists(*root.definition, *findCrosstab(instance));
             return true;
         }
-        root.definition = compileFor(instance, describeProperties(instance, u"rowvane.syntax"));
-        if (root.definition) setUpDataStore(*root.definition);
+        takeDefinition(root, compileFor(instance, describeProperties(instance, u"rowvane.syntax")));
         return root.definition != nullptr;
     }
 
@@ -243,12 +252,11 @@ bool keepDefinition(RVCrosstabRV& root, const CrossTable& table) {
     takeLooks(models, *definition);
     if (generated) keepWording(*former, *generated, formerLists, *definition, lists);
     ownObjects(layout, before).addTo(*definition);
-    setUpDataStore(*definition);
     instance.table->source.sort = definition->table->source.sort;
     // Keep this setting if the user has changed it.
     if (instance.sparseNames == (isThere && generated ? generated->sparseNames : std::u16string()))
         instance.sparseNames = definition->sparseNames;
-    root.definition = std::move(definition);
+    takeDefinition(root, std::move(definition));
     root.former = {};
     return true;
 }

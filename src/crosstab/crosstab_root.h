@@ -37,6 +37,8 @@ class RVCrosstabRV : public RVReportRoot {
     // The definition, with one column for each value. The columns of the crosstab are copied from it. Null
     // before the first rows.
     std::unique_ptr<RVInstance> definition;
+    // In such a definition: the crosstab that it belongs to. Otherwise null.
+    const RVInstance* crosstab = nullptr;
     // The lists for which the current layout was generated. The layout is that of `definition`, or that of
     // the report before the first rows.
     CrosstabLists laidOutFor;

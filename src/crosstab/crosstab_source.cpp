@@ -24,8 +24,9 @@ std::unique_ptr<RVInstance> describedSource(const RVInstance& crosstab) {
     const RVTableSource& source = crosstab.table->source;
     const auto results = database ? describeSelect(source, *database) : Error();
     auto report = emptyReport();
-    const bool isJoin = shrSqlIsJoin(source.text);
-    if (!results || !takeColumns(*report->table, *results, *database, isJoin)) return nullptr;
+    if (!results) return nullptr;
+    const bool isJoin = shrSqlIsJoin(source.text, database->features.dialect);
+    if (!takeColumns(*report->table, *results, *database, isJoin)) return nullptr;
     if (const RVCrosstabGob* described = findCrosstab(crosstab)) described->nameColumns(*report->table);
     return report;
 }

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "core/attributes/units.h"
+#include "core/definition/compile_finish.h"
 #include "core/definition/generated_names.h"
 #include "core/definition/modify.h"
 #include "core/expression.h"
@@ -125,6 +126,7 @@ class Builder {
                           Effect::Dependencies | Effect::Editor;
         instance_.dependencies.reset();
         compileAllAgain(context);
+        noteWrongOrder(instance_);
         applyEffects(context);
         return made.size() == copies_.count();
     }

@@ -33,6 +33,9 @@ void otherRowsRetrieved(RVInstance&);
 // Finds the groups again after values have changed, even in a window, where changed rows usually stay in
 // their group.
 void groupsChanged(RVInstance&);
+// Call it after an update has stored values in the rows that the database has generated, such as keys, and
+// before the host program is notified. Pending edits are found by these values after a retrieve.
+void rowsSaved(RVInstance&);
 // Call it after the status of rows has changed, but not their values. Functions such as isRowModified() then
 // return other results.
 void marksChanged(RVInstance&);

@@ -145,6 +145,17 @@ bool hasTransaction(const RVInstance& instance) {
     return hasConnection(instance) || hasConnection(rowsOwner(instance));
 }
 
+SqlDialect sqlDialect(const RVInstance& instance) {
+    // A report inside another one uses the connection of that one.
+    for (const RVInstance* control = &instance; control; control = control->parent) {
+        if (!control->table) continue;
+        const RVTransaction& transaction = rowsOwner(*control).table->transaction;
+        const auto& database = transaction.current ? transaction.current : transaction.bound;
+        if (database) return database->features.dialect;
+    }
+    return standardSql;
+}
+
 bool isRetrieving(const RVInstance& instance) {
     const RVTransaction& transaction = rowsOwner(instance).table->transaction;
     return transaction.fetching || transaction.moreRows;

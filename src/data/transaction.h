@@ -29,6 +29,8 @@ Result<std::shared_ptr<Database>> documentConnection(RVInstance&, std::optional<
 bool isConnectionFree(RVInstance&);
 // Returns whether the control has a connection, or the data to open one.
 bool hasTransaction(const RVInstance&);
+// Returns how the database of the control reads SQL, or the standard if there is no connection yet.
+SqlDialect sqlDialect(const RVInstance&);
 // Returns whether a retrieve is running, or has paused before its last row.
 bool isRetrieving(const RVInstance&);
 // Ends a running or paused retrieve, and releases its connection.

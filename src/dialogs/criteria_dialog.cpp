@@ -12,6 +12,7 @@
 #include "data/transaction.h"
 #include "dialogs/criteria_report.h"
 #include "layout/control_setup.h"
+#include "platform/database/sql_text.h"
 #include "platform/text/string_table.h"
 #include "platform/window/property_page.h"
 #include "platform/window/user_interface.h"
@@ -131,8 +132,7 @@ std::optional<std::u16string> askWhatToRetrieve(RVInstance& control,
     }
     State state{control, std::u16string(select), {}, CriteriaFor::MarkedColumns, database};
     if (!run(state)) return std::nullopt;
-    return state.condition.empty() ? std::u16string(select)
-                                   : rvRetrieveApplyCriteria(select, state.condition);
+    return rvRetrieveApplyCriteria(select, state.condition, database->features.dialect);
 }
 
 std::optional<std::u16string> askForCriteria(RVInstance& control, std::u16string_view select,

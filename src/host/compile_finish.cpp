@@ -72,33 +72,39 @@ void nameComputedColumns(RVSyntaxContext& context) {
     }
 }
 
+void note(RVInstance& instance, const std::u16string& source, const std::u16string& fault) {
+    if (fault.empty() || source.empty()) return;
+    if (!instance.messageText.empty()) instance.messageText += u'\n';
+    instance.messageText += source + u": " + fault;
+}
+
+void noteSort(RVInstance& instance, const std::vector<SortKey>& keys) {
+    if (keys.empty() || !keys[0].expression->placeholder) return;
+    std::u16string fault;
+    rvExprCompileSortKeys(instance, keys[0].expression->source, &fault);
+    note(instance, keys[0].expression->source, fault);
+}
+
 // Lists invalid expressions in the message of the control. The report works without them.
 void noteWrongExpressions(const RVSyntaxContext& context) {
     RVInstance& instance = context.instance;
-    const auto note = [&](const std::u16string& source, const std::u16string& fault) {
-        if (fault.empty() || source.empty()) return;
-        if (!instance.messageText.empty()) instance.messageText += u'\n';
-        instance.messageText += source + u": " + fault;
-    };
     const bool isCrosstab = findCrosstab(instance) != nullptr;
     for (const RVAttribute& attribute : context.placeholders) {
-        if (!attribute->placeholder) continue;  // it has been compiled in the meantime
+        if (!attribute->placeholder) continue;                     // it has been compiled in the meantime
+        if (attribute == instance.table->source.filter) continue;  // noted below
         const RootKind kind = attribute->kind;
         if (isCrosstab && kind == RootKind::List)
             continue;  // these names refer to columns of its data source
-        note(attribute->source, expressionFault(instance, attribute->source, kind, splitInDefinition(kind)));
+        note(instance, attribute->source,
+             expressionFault(instance, attribute->source, kind, splitInDefinition(kind)));
     }
-    const auto noteSort = [&](const std::vector<SortKey>& keys) {
-        if (keys.empty() || !keys[0].expression->placeholder) return;
-        std::u16string fault;
-        rvExprCompileSortKeys(instance, keys[0].expression->source, &fault);
-        note(keys[0].expression->source, fault);
-    };
-    noteSort(instance.table->source.sort);
-    for (const auto& group : instance.groups) noteSort(group->sort);
+    const bool hasAllColumns =
+        instance.style != RVPresentationStyle::Crosstab || !instance.table->source.crosstabData.empty();
+    if (hasAllColumns) noteWrongOrder(instance);
+    for (const auto& group : instance.groups) noteSort(instance, group->sort);
     const auto noteFormat = [&](const RVAttribute& format, RVColumnType type) {
         if (format && format->isLiteral() && !isDisplayFormat(format->source, type))
-            note(format->source, u"This is no display format for such values.");
+            note(instance, format->source, u"This is no display format for such values.");
     };
     for (const RVBand* band : instance.bands()) {
         for (const std::unique_ptr<RVGob>& object : band->objects()) {
@@ -114,6 +120,14 @@ void noteWrongExpressions(const RVSyntaxContext& context) {
 }
 
 }  // namespace
+
+void noteWrongOrder(RVInstance& instance) {
+    const RVTableSource& source = instance.table->source;
+    if (const RVAttribute& filter = source.filter; filter && filter->placeholder)
+        note(instance, filter->source,
+             expressionFault(instance, filter->source, filter->kind, splitInDefinition(filter->kind)));
+    noteSort(instance, source.sort);
+}
 
 bool finishDefinition(RVSyntaxContext& context) {
     RVInstance& instance = context.instance;

@@ -1,6 +1,8 @@
 #include "control/control_requests.h"
 
 #include <algorithm>
+#include <optional>
+#include <utility>
 
 #include "control/control.h"
 #include "control/print_dialog.h"
@@ -111,9 +113,15 @@ enum class Asks : std::uint8_t { None, Desktop, Dialog };
 
 int print(RVInstance& instance, bool cancelDialog, Asks asks) {
     if (asks != Asks::None && instance.parent) return RV_ERR_FAILED;
-    if (asks == Asks::Desktop && !runDesktopPrintDialog(instance)) return RV_ERR_FAILED;
-    if (asks == Asks::Dialog && !rvPrintDialog(instance)) return 0;
-    const Status printed = printReport(instance, {.cancelDialog = cancelDialog});
+    PrintOptions options{.cancelDialog = cancelDialog};
+    // During a print job, a dialog would change the printer and the paper of this job.
+    if (asks != Asks::None && !instance.printRun.active) {
+        std::optional<PrintChoice> choice =
+            asks == Asks::Desktop ? runDesktopPrintDialog(instance) : rvPrintDialog(instance);
+        if (!choice) return asks == Asks::Desktop ? RV_ERR_FAILED : 0;
+        options.choice = std::move(*choice);
+    }
+    const Status printed = printReport(instance, options);
     if (printed) return 0;
     // If the user has confirmed a print dialog, show the reason for the failure.
     if (asks != Asks::None && !instance.printRun.cancelled) rvShowErrorDialog(instance, printed.error().text);

@@ -27,18 +27,26 @@ constexpr AsciiSigns plainSigns(std::u16string_view special) {
 }
 
 bool isIn(const AsciiSigns& plain, char16_t unit) {
-    return unit < plain.size() ? plain[unit] : unit >= 0xA0 && unit < 0xFFFE;
+    const bool isSurrogate = unit >= 0xD800 && unit < 0xE000;
+    return unit < plain.size() ? plain[unit] : unit >= 0xA0 && unit < 0xFFFE && !isSurrogate;
 }
 
 void appendMarkup(std::u16string& out, std::u16string_view text, const AsciiSigns& plain) {
-    for (auto at = text.begin(); at != text.end(); ++at) {
-        const auto end = std::find_if_not(at, text.end(), [&](char16_t unit) { return isIn(plain, unit); });
-        out.append(at, end);
-        if ((at = end) == text.end()) return;
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        const std::u16string_view rest = text.substr(at);
+        const auto end = std::ranges::find_if_not(rest, [&](char16_t unit) { return isIn(plain, unit); });
+        out.append(rest.begin(), end);
+        at += static_cast<std::size_t>(end - rest.begin());
+        if (at == text.size()) return;
+        if (characterAt(text, at).length == 2) {
+            out.append(text, at++, 2);
+            continue;
+        }
         constexpr std::pair<char16_t, std::u16string_view> escapes[] = {
             {u'&', u"&amp;"}, {u'<', u"&lt;"},   {u'>', u"&gt;"},  {u'"', u"&quot;"},
             {u'\t', u"&#9;"}, {u'\n', u"&#10;"}, {u'\r', u"&#13;"}};
-        const auto escape = std::ranges::find(escapes, *at, &std::pair<char16_t, std::u16string_view>::first);
+        const auto escape =
+            std::ranges::find(escapes, text[at], &std::pair<char16_t, std::u16string_view>::first);
         // Replace the characters that pages can't contain.
         out += escape == std::end(escapes) ? u"\uFFFD" : escape->second;
     }

@@ -133,6 +133,8 @@ class RVLayout : public RVPageLayout {
     std::int32_t pageAt(std::int64_t y) const;  // from 0
     // Returns the position of a band on its page. Its height is 0 in windows, which aren't cut into pages.
     PagePlace placeAt(std::int64_t top) const { return placeAt(top, 0); }
+    // The pages (from 0) on which the page numbers begin again.
+    std::span<const std::int32_t> numberRestarts() const { return numberRestarts_; }
     // The number of newspaper columns on a sheet. The layout treats each column as a page.
     std::int32_t columns() const { return columns_; }
 

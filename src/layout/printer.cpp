@@ -109,6 +109,18 @@ DEVMODE RVPrinter::BuildDevMode() const {
     return result;
 }
 
+DesktopPrintJob RVPrinter::desktopJob() const {
+    const PrintSettings& print = instance_.print;
+    return {.printer = name_.device,
+            .title = documentTitle(instance_),
+            .path = {},
+            .paper = paperFor(BuildDevMode()),
+            .color = print.color,
+            .duplex = print.duplex,
+            .paperSource = print.paperSource,
+            .quality = print.quality};
+}
+
 PageMargins RVPrinter::ComputePageMargins(const DeviceFacts& device) const {
     const int usual = device.usualMargin;
     // Each margin includes the border that the device can't print on.

@@ -29,6 +29,9 @@ class RVPrinter {
     // Returns the print settings of the report. Only the members that it specifies are set.
     DEVMODE BuildDevMode() const;
     PageMargins ComputePageMargins(const DeviceFacts&) const;
+    // Returns a job with the print settings of the report, for a printer of the desktop. The caller sets its
+    // path.
+    DesktopPrintJob desktopJob() const;
 
     // The name of the printer that GetPrinterDC() has opened last.
     const PrinterName& name() const { return name_; }

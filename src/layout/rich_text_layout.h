@@ -1,9 +1,11 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <vector>
 
 #include "layout/sliding_object.h"
+#include "platform/result.h"
 
 namespace rowvane {
 
@@ -21,6 +23,9 @@ void beginRichText(RVInstance&, const RichTextSpace&);
 // Returns the height of a band's text for a row. On paper, the height of a document is a whole number of
 // pages.
 std::int32_t richTextHeight(RVInstance&, const RVBand&, std::int32_t row);
+// Returns the document of a letter whose definition only contains the name of a file. In other reports,
+// returns an empty string.
+Result<std::u16string> initialRichText(RVInstance&);
 // Appends the fields in which the user can edit columns, with their positions in the band.
 void placeFields(RVInstance&, const RVBand&, std::int32_t row, std::vector<PlacedObject>&);
 

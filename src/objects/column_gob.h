@@ -59,6 +59,7 @@ struct EditMaskStyle {
     std::u16string spinRange;
     RVColor textColor = 0, titleTextColor = 0, trailingTextColor = 0, backColor = 0,
             titleBackColor = 0;  // of the calendar
+    bool operator==(const EditMaskStyle&) const = default;
 };
 struct InkEditStyle {
     bool autoHScroll = false, autoSelect = false, autoVScroll = false, displayOnly = false,

@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 
+#include "paint/print_choice.h"
 #include "platform/print/printer.h"
 #include "platform/result.h"
 
@@ -20,6 +21,8 @@ struct PrintOptions {
     std::optional<PrinterName> name = {};
     // Prints only this object, and only the pages that contain it.
     const RVGob* only = nullptr;
+    // The settings that only apply to this job.
+    PrintChoice choice = {};
 };
 
 // Lays the report out for paper, and prints the pages and copies that its settings specify. Sends events at

@@ -56,6 +56,23 @@ void readNames(std::array<std::u16string, count>& names, std::u16string_view lis
     names = std::move(read);
 }
 
+// Returns the first three letters of each name. If other names begin with them, uses more: "juin" and "juil"
+// in French.
+template <std::size_t count>
+std::array<std::u16string, count> abbreviate(const std::array<std::u16string, count>& names) {
+    std::array<std::u16string, count> abbreviations;
+    for (std::size_t i = 0; i < count; ++i) {
+        const std::u16string_view name = names[i];
+        std::size_t length = std::min<std::size_t>(3, name.size());
+        const auto isAmbiguous = [&](std::u16string_view other) {
+            return !equalCaseBlind(other, name) && startsWithCaseBlind(other, name.substr(0, length));
+        };
+        while (length < name.size() && std::ranges::any_of(names, isAmbiguous)) ++length;
+        abbreviations[i] = name.substr(0, length);
+    }
+    return abbreviations;
+}
+
 std::u16string entryName(std::u16string_view section, std::u16string_view key) {
     std::u16string name(section);
     name += u'\n';
@@ -139,9 +156,8 @@ void Settings::decodeRegional() {
     for (int day = 0; day < 7; ++day) regional_.days[static_cast<std::size_t>(day)] = shrDayName(day);
     readNames(regional_.months, text(u"intl", u"sMonths"));
     readNames(regional_.days, text(u"intl", u"sDays"));
-    const auto start = [](const std::u16string& name) { return name.substr(0, 3); };
-    std::ranges::transform(regional_.months, regional_.shortMonths.begin(), start);
-    std::ranges::transform(regional_.days, regional_.shortDays.begin(), start);
+    regional_.shortMonths = abbreviate(regional_.months);
+    regional_.shortDays = abbreviate(regional_.days);
     readNames(regional_.shortMonths, text(u"intl", u"sShortMonths"));
     readNames(regional_.shortDays, text(u"intl", u"sShortDays"));
 }

@@ -57,6 +57,9 @@ enum class TextAlignment : std::uint8_t { Left, Right, Center, Justified };
 struct TabStop {
     int position = 0;
     enum class Kind : std::uint8_t { Left, Right, Center, Decimal } kind = Kind::Left;
+    // What fills the space before the tab stop.
+    enum class Leader : std::uint8_t { None, Dots, MiddleDots, Hyphens, EqualSigns, Line };
+    Leader leader = Leader::None;
 
     bool operator==(const TabStop&) const = default;
 };
@@ -108,8 +111,23 @@ struct TableRow {
 
 using RichText = std::vector<std::variant<Paragraph, TableRow>>;
 
+// The header and the footer of the pages that begin in a part of the body.
+struct PageSection {
+    std::size_t start = 0;    // index of its first block
+    bool startsPage = false;  // otherwise, the page on which it starts belongs to the previous section
+    // A section without a header or footer of its own shares that of the previous section.
+    std::shared_ptr<const RichText> header = std::make_shared<const RichText>(), footer = header;
+
+    bool operator==(const PageSection& other) const {
+        return start == other.start && startsPage == other.startsPage && *header == *other.header &&
+               *footer == *other.footer;
+    }
+};
+
 struct RichDocument {
-    RichText body, header, footer;
+    RichText body;
+    // There is at least one section. If two sections start at the same block, the first one is a single page.
+    std::vector<PageSection> sections{PageSection()};
 
     bool operator==(const RichDocument&) const = default;
 };

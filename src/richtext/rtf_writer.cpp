@@ -1,6 +1,7 @@
 #include "richtext/rtf_writer.h"
 
 #include <algorithm>
+#include <span>
 
 #include "platform/text/text.h"
 #include "richtext/rtf_text.h"
@@ -20,9 +21,22 @@ std::size_t placeIn(std::vector<T>& list, const T& value) {
 class RtfWriter {
  public:
     std::string write(const RichDocument& document) {
-        part("\\header", document.header);
-        part("\\footer", document.footer);
-        blocks(document.body);
+        const auto& sections = document.sections;
+        for (std::size_t i = 0; i < sections.size(); ++i) {
+            const PageSection* section = &sections[i];
+            if (i > 0) word("\\sect\\sectd");
+            if (i > 0 && !section->startsPage) word("\\sbknone");
+            if (i + 1 < sections.size() && sections[i + 1].start == section->start) {
+                word("\\titlepg");
+                part("\\headerf", section->header, firstHeader_);
+                part("\\footerf", section->footer, firstFooter_);
+                section = &sections[++i];
+            }
+            part("\\header", section->header, header_);
+            part("\\footer", section->footer, footer_);
+            const std::size_t end = i + 1 < sections.size() ? sections[i + 1].start : document.body.size();
+            blocks(std::span(document.body).subspan(section->start, end - section->start));
+        }
         std::string rtf = "{\\rtf1\\ansi\\ansicpg1252\\deff0{\\fonttbl";
         for (std::size_t i = 0; i < faces_.size(); ++i) {
             rtf += "{\\f" + std::to_string(i) + "\\fnil ";
@@ -45,16 +59,20 @@ class RtfWriter {
     // The first entry of the color table means "automatic".
     std::size_t color(std::uint32_t value) { return placeIn(colors_, value) + 1; }
 
-    void part(const char* name, const RichText& text) {
-        if (text.empty()) return;
+    // Writes a header or footer, unless it is the same as in the previous section.
+    using PageText = std::shared_ptr<const RichText>;
+    void part(const char* name, const PageText& text, PageText& previous) {
+        const bool isSame = previous ? previous == text || *previous == *text : text->empty();
+        if (isSame) return;
+        previous = text;
         out_ += '{';
         out_ += name;
         out_ += "\r\n";
-        blocks(text);
+        blocks(*text);
         out_ += "}\r\n";
     }
 
-    void blocks(const RichText& text) {
+    void blocks(std::span<const std::variant<Paragraph, TableRow>> text) {
         for (const auto& block : text) {
             if (auto* row = std::get_if<TableRow>(&block)) {
                 tableRow(*row);
@@ -81,8 +99,10 @@ class RtfWriter {
         if (look.isFactor) word("\\slmult1");
         if (look.startsPage) word("\\pagebb");
         constexpr const char* tabKinds[] = {"", "\\tqr", "\\tqc", "\\tqdec"};
+        constexpr const char* leaders[] = {"", "\\tldot", "\\tlmdot", "\\tlhyph", "\\tleq", "\\tlul"};
         for (const TabStop& tab : look.tabs) {
             word(tabKinds[static_cast<std::size_t>(tab.kind)]);
+            word(leaders[static_cast<std::size_t>(tab.leader)]);
             word("\\tx", tab.position);
         }
         for (const RichPiece& piece : paragraph.pieces) {
@@ -185,6 +205,7 @@ class RtfWriter {
     }
 
     std::string out_;
+    PageText header_, footer_, firstHeader_, firstFooter_;  // of the previous section; null: none
     std::vector<std::u16string> faces_;
     std::vector<std::uint32_t> colors_;
 };

@@ -20,6 +20,7 @@ struct TextAtom {
     int field = -1;             // index of its field, or -1
     bool breaksBefore = false;  // a line can begin here
     bool isRightToLeft = false;
+    TabStop::Leader leader = TabStop::Leader::None;  // fills a tab
     std::shared_ptr<const std::string> picture;
 
     bool isSeen() const { return kind != Kind::Blank && width > 0; }

@@ -36,7 +36,7 @@ using FieldValues = std::function<FieldValue(const FieldPiece&)>;
 
 // A text after layout. All positions are in pixels from its upper left corner.
 struct TextFlow {
-    struct Box {  // the background of a cell, or one of its borders
+    struct Box {
         Rect place;
         std::uint32_t color;
     };
@@ -56,15 +56,31 @@ struct TextFlow {
         Rect place;  // of its part on one line
         std::u16string name;
         std::shared_ptr<const RealFont> font;
+        bool isContinued = false;  // the previous element is the part on the line above
     };
 
-    std::vector<Box> boxes;
+    struct Page {
+        std::size_t section;  // index of its section
+        int top, bottom;      // of the area between header and footer, from the top of the page
+    };
+
+    std::vector<Page> pages;  // all have the height of the FlowSpace
+    std::vector<Box> boxes;   // backgrounds and borders of cells
+    std::vector<Box> lines;   // tabs that are filled with a line
     std::vector<Text> texts;
     std::vector<Picture> pictures;
     std::vector<Field> fields;  // a field that continues on the next line has several entries
     std::int64_t height = 0;
 };
 
-TextFlow setText(const RichText&, const FlowSpace&, const FieldValues&);
+// The space for header and footer on the pages of a section, see PageSection.
+struct FlowSection {
+    std::size_t start = 0;
+    bool startsPage = false;
+    int header = 0, footer = 0;
+};
+
+TextFlow setText(const RichText&, const FlowSpace&, const FieldValues&,
+                 const std::vector<FlowSection>& = {FlowSection()});
 
 }  // namespace rowvane

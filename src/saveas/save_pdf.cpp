@@ -80,10 +80,9 @@ Status sendToPrinter(RVInstance& instance, const std::string& pages) {
     RVPrinter chosen(instance);
     const std::unique_ptr<Printer> printer = chosen.GetPrinterDC(PrinterLookup::Latest);
     if (!printer) return Error{-1, u"There is no such printer."};
-    const std::u16string title = documentTitle(instance);
-    if (chosen.isOfDesktop())
-        return printOnDesktop(chosen.name().device, paperFor(printer->settings()), pages, title);
-    return copyFile(pages, printer->fileFor(title));
+    DesktopPrintJob job = chosen.desktopJob();
+    job.path = pages;
+    return chosen.isOfDesktop() ? printOnDesktop(job) : copyFile(pages, printer->fileFor(job.title));
 }
 
 // Creates the PDF file with the external formatter. Missing characters and pictures are reported in the

@@ -7,6 +7,8 @@
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "crosstab/crosstab_root.h"
+#include "data/arrange.h"
+#include "data/sort.h"
 
 namespace rowvane {
 
@@ -79,7 +81,11 @@ bool LoadedRows::moveInto(RVInstance& instance) {
         return true;
     }
     crosstabSource_->table->source.argumentValues = arguments_;
-    return takeSourceReport(instance, std::move(crosstabSource_));
+    if (!takeSourceReport(instance, std::move(crosstabSource_))) return false;
+    // Other rows were sorted and filtered when they were saved, but those of a crosstab are computed again.
+    rvTableResort(instance);
+    rvFilterApply(instance);
+    return true;
 }
 
 }  // namespace rowvane

@@ -8,6 +8,7 @@
 
 #include "core/definition/compile.h"
 #include "core/instance.h"
+#include "core/rich_text.h"
 #include "core/rows/snapshot_record.h"
 #include "core/rows/table_block.h"
 #include "crosstab/crosstab_requests.h"
@@ -20,8 +21,10 @@
 #include "data/transaction.h"
 #include "image/definition_image.h"
 #include "layout/nested_report.h"
+#include "layout/rich_text_layout.h"
 #include "objects/column_gob.h"
 #include "objects/report_gob.h"
+#include "paint/print_choice.h"
 #include "platform/storage/container.h"
 #include "platform/storage/open_element.h"
 #include "platform/storage/stream_reader.h"
@@ -75,6 +78,28 @@ Status writeObject(RVStorage& storage, const std::u16string& name, RVInstance& c
     return writeBytes(storage, name.c_str(), std::as_bytes(std::span(image)));
 }
 
+struct SavedDefinition {
+    std::u16string text;
+    std::unique_ptr<RVInstance> compiled;  // null if the text can't be compiled
+};
+
+// Returns the definition of a report for other computers. There, the file with the document of a letter and
+// the printer of the user may not exist. If the document can't be read, sets `message`.
+SavedDefinition completeDefinition(RVInstance& report, std::u16string& message) {
+    SavedDefinition saved{.text = describeReport(report, u"rowvane.syntax"), .compiled = {}};
+    saved.compiled = compileFor(report, saved.text);
+    if (!saved.compiled) return saved;
+    bool isChanged = removeUserChoices(report, saved.compiled->print);
+    if (Result<std::u16string> document = initialRichText(report); !document) {
+        message = document.error().text;
+    } else if (!document->empty()) {
+        richTextOf(*saved.compiled).detail = std::move(*document);
+        isChanged = true;
+    }
+    if (isChanged) saved.text = describeReport(*saved.compiled, u"rowvane.syntax");
+    return saved;
+}
+
 // Stores this control as the origin of its rows, with its name in the exchange of changes and the number of
 // its last message. Older versions ignore the name and the number. Rows without states can't be exchanged.
 Status writeOrigin(RVStorage& storage, RowSet& rows, RowStates states) {
@@ -101,6 +126,7 @@ class InnerReports {
     // If `definitions` is null, only rows are written.
     InnerReports(RVInstance& outermost, RVStorage* definitions, RVStorage* documents = nullptr)
         : isConnected_(hasTransaction(outermost) || snapshotOf(outermost)),
+          message_(outermost.messageText),
           definitions_(definitions),
           documents_(documents) {}
 
@@ -206,8 +232,7 @@ class InnerReports {
         if (!isNew) return Error{RV_ERR_STORAGE, u"The names of two reports inside this one begin alike."};
         names_.emplace_back(name);
         const int number = static_cast<int>(names_.size());
-        const std::u16string text = describeReport(report, u"rowvane.syntax");
-        auto compiled = compileFor(report, text);
+        const auto [text, compiled] = completeDefinition(report, message_);
         if (!compiled) return Error{-1, u"The definition of a report inside this one can't be written."};
         if (documents_)
             if (Status saved = saveDocuments(*documents_, report, number); !saved) return saved;
@@ -216,6 +241,7 @@ class InnerReports {
     }
 
     const bool isConnected_;
+    std::u16string& message_;
     RVStorage* const definitions_;
     RVStorage* const documents_;
     RVStorage* rowStorage_ = nullptr;
@@ -336,8 +362,7 @@ Status SaveHLXToStorage(RVInstance& instance, RVStorage& storage, RowStates stat
     if (!instance.table) return Error{-1, u"The report has no rows."};
     if (Status came = retrieveRest(instance); !came) return came;
     const ReportJob job(instance);
-    const std::u16string text = describeReport(instance, u"rowvane.syntax");
-    auto compiled = compileFor(instance, text);
+    const auto [text, compiled] = completeDefinition(instance, instance.messageText);
     if (!compiled) return Error{-1, u"The definition of the report can't be written."};
     if (Status status = writeFormat(storage); !status) return status;
     if (Status status = saveDefinition(storage, text, compiled.get()); !status) return status;

@@ -117,8 +117,8 @@ RVArgumentValue::Value anyValue(RVColumnType type) {
 }
 
 // Returns whether a column of the select is numeric for all rows, as in "pay * 2" or "sum(pay)".
-bool isArithmetic(std::u16string_view select, int column) {
-    const std::u16string expression = shrSqlSelectColumnExpr(select, column).value_or(u"");
+bool isArithmetic(std::u16string_view select, int column, SqlDialect dialect) {
+    const std::u16string expression = shrSqlSelectColumnExpr(select, column, dialect).value_or(u"");
     for (std::u16string_view function : {u"sum(", u"avg(", u"count(", u"total("})
         if (equalCaseBlind(std::u16string_view(expression).substr(0, function.size()), function)) return true;
     bool calculates = false;
@@ -135,13 +135,13 @@ bool isArithmetic(std::u16string_view select, int column) {
         if (std::u16string_view(u"|<>=").find(sign) != std::u16string_view::npos) return false;
         calculates |= std::u16string_view(u"+-*/%").find(sign) != std::u16string_view::npos;
     }
-    return calculates && !shrSqlFindKeyword(u"case", expression, SqlLevel::Outermost);
+    return calculates && !shrSqlFindKeyword(u"case", expression, dialect, SqlLevel::Outermost);
 }
 
 // Marks the key columns. Returns false if changes can't be saved: the rows come from several tables, are
 // computed, or don't include the whole key.
 bool findKey(RVTableBlock& table, const std::vector<DbColumn>& results, Database& database) {
-    const std::vector<SqlTable> tables = shrSqlParse(table.source.text);
+    const std::vector<SqlTable> tables = shrSqlParse(table.source.text, database.features.dialect);
     if (tables.size() != 1) return false;
     for (const DbColumn& result : results)
         if (result.sourceColumn.empty()) return false;
@@ -362,10 +362,12 @@ Result<std::u16string> writeDefinition(RVInstance& report, StyleDescription& sty
     return definition;
 }
 
-bool setSource(RVTableSource& source, std::u16string_view text, std::vector<RVArgument> arguments) {
+bool setSource(RVTableSource& source, std::u16string_view text, std::vector<RVArgument> arguments,
+               SqlDialect dialect) {
     source.arguments = std::move(arguments);
-    source.kind = isProcedureCall(text) ? RVTableSource::Kind::Procedure : RVTableSource::Kind::Retrieve;
-    return setSourceText(source, text);
+    source.kind =
+        isProcedureCall(text, dialect) ? RVTableSource::Kind::Procedure : RVTableSource::Kind::Retrieve;
+    return setSourceText(source, text, dialect);
 }
 
 }  // namespace
@@ -406,7 +408,8 @@ Result<std::vector<DbColumn>> describeSelect(const RVTableSource& source, Databa
         if (!column.isGuess) continue;
         if (column.type == DbType::Long)
             column.type = DbType::Double;  // other rows may have decimals
-        else if (column.type == DbType::Unknown && isArithmetic(source.text, static_cast<int>(i) + 1))
+        else if (column.type == DbType::Unknown &&
+                 isArithmetic(source.text, static_cast<int>(i) + 1, database.features.dialect))
             column.type = DbType::Double;
     }
     return described;
@@ -420,7 +423,8 @@ Result<GeneratedSyntax> syntaxFromSql(const std::shared_ptr<Database>& database,
     StyleDescription style = rvStyleDescParse(report, description);
     report.table = makeOwned<RVTableBlock>();
     RVTableBlock& table = *report.table;
-    if (!setSource(table.source, select.value_or(u""), std::move(arguments)))
+    const SqlDialect dialect = database->features.dialect;
+    if (!setSource(table.source, select.value_or(u""), std::move(arguments), dialect))
         return failure(text_id::SelectArgumentsNotValid);
 
     std::vector<DbColumn> results;
@@ -429,7 +433,7 @@ Result<GeneratedSyntax> syntaxFromSql(const std::shared_ptr<Database>& database,
         if (!described) return described.error();
         results = std::move(*described);
     }
-    const bool isJoin = shrSqlIsJoin(table.source.text);
+    const bool isJoin = shrSqlIsJoin(table.source.text, dialect);
     std::vector<ResultColumn> columns;
     std::set<std::u16string> leftOut;  // notes that were ignored
     // The lists of a crosstab determine its columns.
@@ -494,7 +498,8 @@ Result<std::u16string> syntaxFromDescription(const ReportDescription& described,
     if (!style.isValid) return failure(text_id::StyleNotValid, {description});
     report.table = makeOwned<RVTableBlock>();
     RVTableSource& source = report.table->source;
-    if (!setSource(source, retrieve, std::move(arguments))) return failure(text_id::SelectArgumentsNotValid);
+    if (!setSource(source, retrieve, std::move(arguments), standardSql))
+        return failure(text_id::SelectArgumentsNotValid);
     if (retrieve.empty())
         source.kind =
             style.layout == Layout::Nested ? RVTableSource::Kind::Unbound : RVTableSource::Kind::None;

@@ -83,7 +83,7 @@ class ElementPattern::Maker {
     Maker(ElementPattern& pattern, const PageSink::Part& part)
         : steps_(pattern.steps_), markup_(pattern.markup_), part_(part), place_(pattern.place_) {}
 
-    // Adds a node. The texts of labels are the same in each row.
+    // Adds a node. The texts and styles of labels are the same in each row.
     void add(const XmlNode& node, bool isLabel = false) {
         if (node.kind == XmlNode::Kind::Element) return addElement(node, isLabel);
         if (!isContent(node)) return;
@@ -102,8 +102,9 @@ class ElementPattern::Maker {
     void addElement(const XmlNode& element, bool isLabel) {
         steps_.push_back({Step::Kind::Element, element.name, u""});
         markup_.append(u"<").append(element.name);
+        isLabel = isLabel || element.name == u"label" || element.name == u"button";
         for (const auto& [name, value] : element.attributes)
-            if (!isLock(name) && !isMark(name)) addAttribute(element, name, value);
+            if (!isLock(name) && !isMark(name)) addAttribute(element, name, value, isLabel);
         markup_ += u'>';
         if (isField(element) || element.name == u"button")
             for (std::u16string_view test : {u"@readonly", u"@disabled"})
@@ -112,7 +113,6 @@ class ElementPattern::Maker {
         if (element.name == u"select") {
             addList(element);
         } else {
-            isLabel = isLabel || element.name == u"label" || element.name == u"button";
             for (const XmlNode& child : element.children) add(child, isLabel);
         }
         if (!hasText_ && isEmptyPlace(element)) addText();
@@ -120,12 +120,13 @@ class ElementPattern::Maker {
         steps_.push_back({Step::Kind::End, u"", u""});
     }
 
-    void addAttribute(const XmlNode& element, const std::u16string& name, const std::u16string& value) {
+    void addAttribute(const XmlNode& element, const std::u16string& name, const std::u16string& value,
+                      bool isLabel) {
         const std::u16string_view rest =
             std::u16string_view(value).substr(std::min(part_.name.size(), value.size()));
         if (value.starts_with(part_.name) && (rest.empty() || rest.front() == u' ' || rest == u"_a"))
             return addName(name, rest);
-        if (isConstant(element, name)) {
+        if (isConstant(element, name) || (isLabel && name == u"style")) {
             steps_.push_back({Step::Kind::Constant, name, value});
             return appendAttribute(markup_, name, literalInSheet(value));
         }

@@ -388,6 +388,7 @@ CssRules::Style PageBands::styleOf(const RVGob& object, const CellContent& conte
     // If there is only one line, fill it completely.
     if (clips && content.font && place.height() < 2 * content.font->em())
         look.add(u"word-break", u"break-all");
+    if (isWithoutHeight(instance_, object)) look.add(u"display", u"none");
     const CssRules::Style style =
         styleOf(work_.names.of(object), std::move(look),
                 styles_.place(inside, content, isField || content.isPicture || clips));

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "control/control.h"
 #include "core/band.h"
 #include "core/control_styles.h"
 #include "core/library_call.h"
@@ -264,6 +265,35 @@ TEST_F(EditedCells, MoveToTheNextCellWhenTheirMaskIsFull) {
     EXPECT_EQ(item(1, 2), u"123");
 }
 
+// Each statement changes the mask of the current cell. The key then has another effect.
+TEST_F(EditedCells, UseChangedSettingsOfTheirMaskAtOnce) {
+    open(cell(2, 0, u"name=n editmask.mask=\"##0\"") + cell(1, 1));
+    click(window, {10, 25});
+    const struct {
+        const char16_t* change;
+        int key;
+        const char16_t* shown;
+    } cases[] = {{u"n.editmask.spin=yes", VK_UP, u"2"},
+                 {u"n.editmask.spinincr=10", VK_UP, u"12"},
+                 {u"n.editmask.spinrange=\"1~~15\"", VK_UP, u"15"},
+                 {u"n.values=\"Few\t1/Many\t15/\" n.editmask.codetable=yes", VK_DOWN, u"Few"}};
+    for (const auto& [change, key, shown] : cases) {
+        ASSERT_EQ(modifyProperties(*instance, change), u"");
+        dispatchMessages();
+        typeKey(key);
+        EXPECT_EQ(windowText(focusWindow()), shown) << toUtf8(change);
+    }
+    ASSERT_EQ(modifyProperties(*instance, u"n.editmask.codetable=no"), u"");
+    dispatchMessages();
+    sendMessage(focusWindow(), EM_SETSEL, 0, -1);
+    typeText(u"12");
+    ASSERT_EQ(modifyProperties(*instance, u"n.editmask.autoskip=yes"), u"");
+    dispatchMessages();
+    typeText(u"3");
+    EXPECT_EQ(item(1, 2), u"123");
+    EXPECT_EQ(instance->table->currentColumn, 1);
+}
+
 TEST_F(EditedCells, BecomeNullWhenTheirNumberMaskIsEmptied) {
     open(cell(2, 0, u"editmask.mask=\"#,##0.00\"") + cell(1, 1));
     click(window, {10, 25});
@@ -462,6 +492,33 @@ TEST_F(EditedCells, AcceptSeveralLinesInRichTextReports) {
     typeKey(VK_TAB);
     EXPECT_EQ(item(1, 1), u"\r\none\r\ntwo\r\n");
     EXPECT_EQ(item(2, 1), u"next");
+}
+
+TEST_F(EditedCells, ShowEachLineOfALetterOnce) {
+    show(uR"(
+        release 10.5; rowvane(units=1 processing=7)
+        detail(text="{\rtf1\fs20 {\field{\*\fldinst MERGEFIELD note}}\par{\field{\*\fldinst MERGEFIELD note}}\par}")
+        table(column=(type=char(99) name=note dbname="note"))
+        data("one~r~ntwo~r~nthree")
+        column(id=1 name=note tabsequence=10 multiline=yes))");
+    const auto letterHeight = [&] {
+        dispatchMessages();
+        return rvInstanceGetCtrl(*instance)->view().layout.line(0)->height;
+    };
+    const auto editorHeight = [] { return clientSize(focusWindow()).height; };
+    const int before = letterHeight();
+    click(window, {15, 20});
+    const int ofThreeLines = editorHeight();
+    typeKey(VK_END);
+    typeKey(VK_RETURN);
+    typeText(u"four");
+    const int line = (letterHeight() - before) / 2;  // each of the two fields has another line
+    EXPECT_GT(line, 0);
+    EXPECT_NEAR(ofThreeLines, 3 * line, 2);
+    EXPECT_NEAR(editorHeight(), 4 * line, 2);
+    typeKey(VK_ESCAPE);
+    EXPECT_EQ(letterHeight(), before);
+    EXPECT_EQ(item(1, 1), u"one\r\ntwo\r\nthree");
 }
 
 TEST_F(EditedCells, RemoveTheSelectionWhenPageDownFindsNoOtherLine) {

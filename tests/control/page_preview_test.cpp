@@ -171,10 +171,11 @@ TEST_F(PagePreviewTest, ThePrintDialogOffersTheVisiblePage) {
     UserInterfaceScope here(user);
     RVInstance& control = open(45, tenToAPage);
     scroll(control, ScrollAction::ToRow, 25);
-    EXPECT_TRUE(rvPrintDialog(control));
+    const std::optional<PrintChoice> choice = rvPrintDialog(control);
+    ASSERT_TRUE(choice);
     EXPECT_TRUE(user.canChoose);
-    EXPECT_EQ(control.print.pageRange, u"3");
-    EXPECT_EQ(control.print.copies, 2);
+    EXPECT_EQ(choice->pageRange, u"3");
+    EXPECT_EQ(choice->copies, 2);
     modify(control, u"rowvane.print.preview=no");
     rvPrintDialog(control);
     EXPECT_FALSE(user.canChoose);

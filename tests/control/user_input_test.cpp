@@ -17,6 +17,7 @@
 #include "objects/column_gob.h"
 #include "platform/text/text.h"
 #include "platform/window/input.h"
+#include "platform/window/input_time.h"
 #include "platform/window/message_queue.h"
 #include "platform/window/scroll_bar.h"
 #include "platform/window/update_region.h"
@@ -626,6 +627,27 @@ TEST_F(MouseAndKeyboard, TypeSearchCriteria) {
     EXPECT_EQ(item(1, 1), u"Descending");
     typeText(u"a");  // it takes no other text
     EXPECT_EQ(item(1, 1), u"Ascending");
+}
+
+TEST_F(MouseAndKeyboard, TypeOtherCriteriaAfterTheProgramHasClearedThem) {
+    setInputTime(5000);  // the user doesn't pause
+    ASSERT_EQ(modifyProperties(*instance, u"rowvane.querymode=yes"), u"");
+    click(window, {10, 30});
+    typeText(u">b");
+    ASSERT_EQ(modifyProperties(*instance, u"rowvane.queryclear=yes"), u"");
+    typeText(u"c");
+    typeKey(VK_TAB);
+    EXPECT_EQ(item(1, 1), u"c");
+    EXPECT_EQ(item(2, 1), u"");
+
+    // This doesn't affect the data.
+    ASSERT_EQ(modifyProperties(*instance, u"rowvane.querymode=no"), u"");
+    click(window, {110, 10});
+    typeText(u"x");
+    ASSERT_EQ(modifyProperties(*instance, u"rowvane.queryclear=yes"), u"");
+    typeKey(VK_TAB);
+    EXPECT_EQ(item(1, 3), u"x");
+    setInputTime(std::nullopt);
 }
 
 TEST_F(MouseAndKeyboard, ContinueACriterionWhileAProgramReadsTheData) {

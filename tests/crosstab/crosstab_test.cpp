@@ -109,6 +109,14 @@ class Crosstab : public testing::Test {
 
 }  // namespace
 
+TEST_F(Crosstab, CorrectsRoundingErrorsOfSums) {
+    run(u"INSERT INTO sale VALUES ('West', 2024, 'Q1', 0.1), ('West', 2024, 'Q1', 0.2)");
+    auto instance = report(byYear, amountObjects);
+    ASSERT_EQ(rvTableRetrieve(*instance), 3);
+    const RVTableBlock& table = *instance->table;
+    EXPECT_EQ(std::get<double>(table.rows().value(*table.row(2), 2)), 0.3);
+}
+
 TEST_F(Crosstab, HasAColumnForEachColumnValue) {
     auto instance = report(byYear, amountObjects);
     EXPECT_EQ(rvTableRetrieve(*instance), 2);
@@ -844,6 +852,21 @@ TEST_F(Crosstab, LetsTheEventHandlerChangeTheStatement) {
     EXPECT_EQ(describe(*instance, u"rowvane.data"), "North\t5");
     EXPECT_EQ(std::ranges::count(heard, RVNotifyCode::RetrieveStart), 1);
     EXPECT_EQ(std::ranges::count(heard, RVNotifyCode::RetrieveEnd), 1);
+}
+
+TEST_F(Crosstab, KeepsItsRowsIfTheyCannotBeRetrievedAgain) {
+    auto instance = report(byYear, amountObjects);
+    ASSERT_EQ(rvTableRetrieve(*instance), 2);
+    const std::string before = describe(*instance, u"rowvane.data");
+    run(u"ALTER TABLE sale RENAME TO sold");
+    run(u"CREATE VIEW sale AS SELECT * FROM sold UNION ALL "
+        u"SELECT 'East', 2026, 'Q1', abs(-9223372036854775807 - 1)");
+    EXPECT_EQ(rvTableRetrieve(*instance), RV_ERR_FAILED);
+    EXPECT_EQ(describe(*instance, u"rowvane.data"), before);
+    EXPECT_TRUE(retrieveRest(*instance));
+    rvTableReset(*instance);
+    EXPECT_EQ(rvTableRetrieve(*instance), RV_ERR_FAILED);
+    EXPECT_FALSE(retrieveRest(*instance)) << "an empty crosstab isn't the result";
 }
 
 TEST_F(Crosstab, RefusesANestedRetrieve) {

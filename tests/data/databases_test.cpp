@@ -1235,7 +1235,7 @@ TEST_P(Databases, LetTheUserWorkDuringARetrieveAndCancelIt) {
     if (kind == "SQLite")
         slow = uR"(
             WITH RECURSIVE c(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM c WHERE n < 1000000000)
-                SELECT count(*) FROM c)";
+                SELECT n FROM c WHERE n < 3)";
     const auto start = std::chrono::steady_clock::now();
     auto instance = report(withValues({slow}, uR"(column=(type=char(9) name=a dbname="a") retrieve="{}")"));
     auto other = report(uR"(column=(type=char(9) name=a dbname="a") retrieve="SELECT 'a'")");
@@ -1247,8 +1247,9 @@ TEST_P(Databases, LetTheUserWorkDuringARetrieveAndCancelIt) {
         EXPECT_FALSE(database->commit());
         rvRetrieveCloseCursor(*instance);
     });
-    EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 0);
+    EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), instance->table->rowCount());
     EXPECT_TRUE(wasBusy);
+    EXPECT_TRUE(retrieveRest(*instance)) << "the rows can be saved";
     EXPECT_EQ(errorOf(*instance), "");
     EXPECT_EQ(rvTableRetrieve(*other), 1) << errorOf(*other);
 
@@ -1260,6 +1261,28 @@ TEST_P(Databases, LetTheUserWorkDuringARetrieveAndCancelIt) {
     }
     EXPECT_EQ(rvTableRetrieve(*other), 1) << errorOf(*other);
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
+}
+
+// Some databases report an error after the rows before it, others at once.
+TEST_P(Databases, KeepRowsBeforeAnErrorOnlyInAnIncompleteReport) {
+    const std::u16string_view fails = kind == "SQLite"       ? u"abs(-9223372036854775807 - 1)"
+                                      : kind == "PostgreSQL" ? u"1 / (id - id)"
+                                                             : u"exp(id * 1000)";
+    const auto failingAt = [&](std::u16string_view row) {
+        return report(withValues({row, fails}, uR"(
+            column=(type=number name=id dbname="id")
+            retrieve="WITH RECURSIVE n(id) AS (SELECT 1 UNION ALL SELECT id + 1 FROM n WHERE id < 500)
+                SELECT CASE WHEN id = {} THEN {} ELSE id END AS id FROM n")"));
+    };
+    auto empty = failingAt(u"1"), partial = failingAt(u"500"), nested = failingAt(u"500");
+    EXPECT_EQ(rvTableRetrieve(*empty), RV_ERR_FAILED);
+    EXPECT_EQ(empty->table->rowCount(), 0);
+    EXPECT_TRUE(retrieveRest(*empty)) << "the host program can add rows and save them";
+    EXPECT_EQ(rvTableRetrieve(*partial), RV_ERR_FAILED);
+    EXPECT_EQ(partial->table->rowCount() == 0, static_cast<bool>(retrieveRest(*partial)));
+    nested->parent = partial.get();
+    EXPECT_EQ(rvTableRetrieve(*nested), RV_ERR_FAILED);
+    EXPECT_EQ(nested->table->rowCount(), 0);
 }
 
 TEST_P(Databases, AbandonAStatementThatCannotBeCanceled) {
@@ -1414,6 +1437,26 @@ TEST_P(Databases, CallProcedures) {
     const RetrieveArguments args{{{RVColumnType::Char, false, {std::u16string(odd)}}}};
     ASSERT_EQ(rvTableRetrieve(*listed, &args), 2) << errorOf(*listed);
     EXPECT_EQ(listed->table->data().text(*listed->table->data().primary[0], 2), odd);
+}
+
+// When the definition is compiled, its database isn't known. The quotes then seem to enclose the argument.
+TEST_P(Databases, ReadTheirOwnCommentsAndStringsInASelect) {
+    run(u"CREATE TABLE town (id INTEGER, name VARCHAR(9))");
+    run(u"INSERT INTO town VALUES (1, 'it''s'), (2, 'it''s'), (3, 'x'), (4, 'x')");
+    const std::u16string_view select =
+        kind == "SQLite"       ? u"SELECT id AS [it's] FROM town WHERE name = 'it''s' OR id = :id"
+        : kind == "PostgreSQL" ? u"SELECT id FROM town WHERE name = $$it's$$ OR id = :id /* /* */ or */"
+                               : u"SELECT id FROM town # it's\n WHERE name = 'it\\'s' || id = :id # or";
+    auto instance =
+        report(withValues({select}, uR"(
+            column=(type=long name=id dbname="id") retrieve="{}" arguments=(("id", number)))"),
+               u"detail(height=20) column(band=detail id=1 x=\"0\" y=\"0\" width=\"9\" height=\"9\")");
+    const RetrieveArguments args{{{RVColumnType::Number, false, {3.0}}}};
+    EXPECT_EQ(rvTableRetrieve(*instance, &args), 3) << errorOf(*instance);
+    ASSERT_TRUE(rvQueryModeToggle(*instance));
+    setCriteriaText(*instance, u"> 1");
+    ASSERT_TRUE(rvQueryModeToggle(*instance));
+    EXPECT_EQ(rvTableRetrieve(*instance, &args), 2) << errorOf(*instance);
 }
 
 // This must hold for all notations of strings and comments, and for servers that the library doesn't know.

@@ -288,10 +288,6 @@ TEST_F(Query, InsertsConditionsAtTheRightPositionOfTheStatement) {
         ASSERT_TRUE(look({{0, 2, u"1"}}));
         EXPECT_EQ(toUtf8(statement()), toUtf8(narrowed));
     }
-    EXPECT_EQ(rvRetrieveApplySort(u"select a from t limit 3 -- few", u"1 asc"),
-              u"select a from t  order by 1 asc limit 3 -- few");
-    EXPECT_EQ(rvRetrieveApplySort(u"select a from t order by 2; ", u"1 asc"),
-              u"select a from t order by 1 asc ; ");
 }
 
 TEST_F(Query, CombinesCriteriaWithAndOrOrAsTyped) {
@@ -337,36 +333,6 @@ TEST_F(Query, RefusesStatementsThatItCannotRestrict) {
     }
     load(u"select a from t", u"processing=3");
     EXPECT_FALSE(rvQueryModeToggle(*report)) << "graph";
-}
-
-TEST(QuerySelect, AddsConditionsAndOrder) {
-    struct Case {
-        const char16_t *statement, *condition, *order, *expected;
-    };
-    const Case cases[] = {
-        {u"select a from t", u"", u"", u"select a from t"},
-        {u"select a from t group by a", u"c", u"", u"select a from t  where c group by a"},
-        {u"select a from t where x = 1 group by y", u"c", u"",
-         u"select a from t where x = 1  and c group by y"},
-        {u"select a from t where x = 1 or y = 2", u"c", u"",
-         u"select a from t where ( x = 1 or y = 2) and c"},
-        {u"select a from t order by a", u"", u"b desc", u"select a from t order by b desc"},
-        {u"select a from t limit 5", u"", u"b desc", u"select a from t  order by b desc limit 5"},
-        {uR"(QFSELECT(COLUMN(NAME="a"))ARG(NAME="n"))", u"WHERE(C)", u" ORDER(O)",
-         uR"(QFSELECT(COLUMN(NAME="a") WHERE(C) ) ORDER(O) ARG(NAME="n"))"},
-        {uR"=(QFSELECT(COLUMN(NAME="a")WHERE(EXP1="f(a" OP="=" EXP2="1)" )GROUP(NAME="a"))ORDER(X))=",
-         u"WHERE(C)", u" ORDER(O)",
-         u"QFSELECT(COLUMN(NAME=\"a\")WHERE(EXP1=\"f(a\" OP=\"=\" EXP2=\"1)\"  LOGIC = \"and\" ) "
-         u"WHERE(C)GROUP(NAME=\"a\")) ORDER(O) "},
-        {uR"(QFSELECT(WHERE(EXP1="a" OP="=" EXP2="1" LOGIC="or")WHERE(EXP1="b" OP="=" EXP2="2")))",
-         u"WHERE(C)", u"",
-         u"QFSELECT(WHERE(EXP1=\"(a\" OP=\"=\" EXP2=\"1\" LOGIC=\"or\")WHERE(EXP1=\"b\" OP=\"=\" "
-         u"EXP2=\"2)\" LOGIC = \"and\" ) WHERE(C))"},
-    };
-    for (const Case& one : cases)
-        EXPECT_EQ(
-            toUtf8(rvRetrieveApplySort(rvRetrieveApplyCriteria(one.statement, one.condition), one.order)),
-            toUtf8(one.expected));
 }
 
 TEST_F(Query, KeepsCriteriaWhenTheDataChanges) {
@@ -424,10 +390,10 @@ TEST_F(Query, StaysOpenWithAnInvalidCriterion) {
 }
 
 TEST_F(Query, RestrictsGraphicSelectsInTheSameWay) {
-    load(uR"(QFSELECT(TABLE(NAME=~"t~") COLUMN(NAME=~"c1~") COLUMN(NAME=~"c2~") COLUMN(NAME=~"c3~")))");
+    load(uR"=(QFSELECT(TABLE(NAME=~"t~") COLUMN(NAME=~"c1~") COLUMN(NAME=~"c2~") COLUMN(NAME=~"c3~")
+        WHERE(EXP1=~"c2~" OP=~"=~" EXP2=~"1~" LOGIC=~"or~")
+        WHERE(EXP1=~"c2~" OP=~"in~" NEST=(QFSELECT(TABLE(NAME=~"u~") COLUMN(NAME=~"a~"))))) )=");
     ASSERT_TRUE(look({{0, 1, u"a\"b~'c"}, {0, 2, u"> 5"}, {1, 3, u"like x%"}}));
-    auto sql = shrQFSelectToSql(statement(), database);
-    ASSERT_TRUE(sql);
-    EXPECT_NE(sql->find(u"(((c1 = 'a\"b~''c')"), sql->npos) << toUtf8(*sql);
-    EXPECT_TRUE(sql->ends_with(u"((c3 like 'x%')))")) << toUtf8(*sql);
+    EXPECT_EQ(toUtf8(statement()), "SELECT c1, c2, c3 FROM t WHERE ( c2 = 1 or c2 in (SELECT a FROM u)) and "
+                                   "(((c1 = 'a\"b~''c') and (c2 >  5)) or ((c3 like 'x%')))");
 }

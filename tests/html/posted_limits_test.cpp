@@ -249,6 +249,8 @@ TEST_F(PostedLimits, APasswordFieldConfirmsNoGuesses) {
 }
 
 TEST_F(PostedLimits, PagesContainNoHiddenValues) {
+    // The page also contains a random number, so digits could occur by chance.
+    table.run(u"UPDATE account SET pin = 'Oslo' WHERE id = 1");
     const char16_t* hiddenButComputed = uR"=(visible="0")
         compute(band=detail name=part expression="right(pin, 2)" x="0" y="0" width="40" height="18")=";
     struct Case {
@@ -262,20 +264,20 @@ TEST_F(PostedLimits, PagesContainNoHiddenValues) {
         Accounts accounts(table, {.pin = shown.pin});
         accounts.retrieve();
         const std::u16string page = rvHtmlPage(*accounts.report);
-        EXPECT_EQ(page.find(u"4711") != page.npos, shown.isHeld) << toUtf8(shown.pin);
+        EXPECT_EQ(page.find(u"Oslo") != page.npos, shown.isHeld) << toUtf8(shown.pin);
         EXPECT_NE(page.find(u"Ann"), page.npos);
     }
 }
 
 // The browser sorts the rows by these values.
 TEST_F(PostedLimits, PagesContainValuesThatAreHiddenAsRepetitions) {
-    table.run(u"UPDATE account SET pin = '4711'");
+    table.run(u"UPDATE account SET pin = 'Oslo'");
     const auto count = [&](const std::u16string& visible) {
         Accounts accounts(table, {.pin = visible});
         accounts.retrieve();
         const std::u16string page = rvHtmlPage(*accounts.report);
         int times = 0;
-        for (std::size_t at = 0; (at = page.find(u"4711", at)) != page.npos; ++at) ++times;
+        for (std::size_t at = 0; (at = page.find(u"Oslo", at)) != page.npos; ++at) ++times;
         return times;
     };
     constexpr int firstFieldAndThreeValues = 4;
@@ -283,7 +285,7 @@ TEST_F(PostedLimits, PagesContainValuesThatAreHiddenAsRepetitions) {
                                      u"if(id = 1 or pin[-1] <> pin, 1, 0)"})
         EXPECT_EQ(count(u"visible=\"1~t" + std::u16string(repeated) + u"\""), firstFieldAndThreeValues)
             << toUtf8(repeated);
-    EXPECT_EQ(count(u"visible=\"1~tif(pin = '4711', 0, 1)\""), 0);
+    EXPECT_EQ(count(u"visible=\"1~tif(pin = 'Oslo', 0, 1)\""), 0);
     // These conditions also hide values that aren't repeated, so the page only contains the visible ones.
     for (const char16_t* secret : {u"if(pin = pin[-1] or id > 1, 0, 1)", u"if(id > id[-1], 0, 1)",
                                    u"if(pin = pin[-1] and id > 1, 0, if(id > 1, 0, 1))"})

@@ -6,6 +6,7 @@
 
 #include "core/definition/modify.h"
 #include "core/instance.h"
+#include "core/notify.h"
 #include "core/rows/table_block.h"
 #include "data/editing/item.h"
 #include "html/page/page_settings.h"
@@ -203,6 +204,34 @@ TEST(WebPage, FitsTheLinesOfATextIntoItsHeight) {
             font.face="Tahoma" font.height="-12")
         htmlgen(htmlversion="4.0"))");
     EXPECT_THAT(page(*instance), testing::AllOf(HasSubstr("height:57px"), HasSubstr("line-height:19px")));
+}
+
+// If the first half of a character were written alone, converting the page to UTF-8 could remove the quote
+// after it.
+TEST(WebPage, ContainsNoHalfOfACharacter) {
+    auto instance = compile(people(u"1,\"ab\U0001F600\"", uR"=(
+        compute(band=detail name=c expression="left(name, 3)" x="0" y="0" width="40" height="18"))="));
+    const std::u16string text = rvHtmlPage(*instance);
+    EXPECT_NE(text.find(u"\"ab\U0001F600\""), text.npos) << toUtf8(text);
+    EXPECT_NE(text.find(u"\"ab\uFFFD\""), text.npos) << toUtf8(text);
+}
+
+TEST(WebPage, ShowsTheTextOfAButtonOnItsPicture) {
+    const std::string text = page(*compile(people(u"1,\"Ann\"", uR"(
+        button(band=detail text="&Save" filename="save.png" action="13" x="0" y="0" width="40" height="18"))")));
+    EXPECT_THAT(
+        text, testing::ContainsRegex("<img src=\"save.png\" alt=\"\"[^>]*><span[^>]*>Save</span></button>"));
+}
+
+TEST(WebPage, HidesTextsWithoutHeight) {
+    const auto text = [](const std::u16string& height) {
+        return page(*compile(people(u"1,\"Ann\",2,\"Bob\"", withValues({height}, uR"(
+            text(band=detail text="Overdue" x="0" y="0" width="40" {}) htmlgen(htmlversion="4.0"))"))));
+    };
+    EXPECT_THAT(text(u"height=\"0\""), Not(HasSubstr("Overdue")));
+    EXPECT_THAT(text(u"height=\"0~tif(id = 2, 18, 0)\""),
+                testing::ContainsRegex("></div>(.|\n)*>Overdue</div>"));
+    EXPECT_THAT(text(u"height=\"0\" height.autosize=yes"), HasSubstr("Overdue"));
 }
 
 TEST(WebPage, AcceptsArgumentsThatAreAlreadyEncoded) {
@@ -410,6 +439,32 @@ TEST(PostedAction, ReportsWhyAChangeWasRefused) {
         column(band=detail id=2 name=name x="0" y="0" width="100" height="18" tabsequence=10))=");
     EXPECT_EQ(post(*instance, u"", "(p 0)(9 )((ModifyRow 0 ((1 0 '1')) ((2 0 'x'))))"), -5);
     EXPECT_EQ(instance->messageText, u"Not x");
+}
+
+TEST(PostedAction, HasAReasonForEachFailure) {
+    auto instance = compile(people(u"1,\"Ann\",2,\"Bob\""));
+    instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
+    instance->owner.listener = [](RVInstance& told, RVNotifyCode code) {
+        if (code == RVNotifyCode::WebAction) told.owner.answer(told.owner.text(0) == u"AppendRow");
+    };
+    struct Case {
+        const char16_t* action;
+        const char* context;
+        int answer;
+        const char* reason;
+    };
+    for (const Case& failing : {
+             Case{u"Update", "(p 0)(9 )((ModifyRow 6 ((1 0 '7')) ((2 0 'x'))))", -1,
+                  "changed or deleted the row"},
+             Case{u"QueryModeOn", "", -2, "isn't possible"},
+             Case{u"AppendRow", "", -4, "doesn't permit"},
+             Case{u"Explode", "", -5, "isn't valid"},
+             Case{u"Update", "((", -5, "isn't valid"},
+         }) {
+        instance->messageText = u"An earlier message";
+        EXPECT_EQ(post(*instance, failing.action, failing.context), failing.answer) << failing.context;
+        EXPECT_THAT(toUtf8(instance->messageText), HasSubstr(failing.reason)) << failing.context;
+    }
 }
 
 TEST(PostedAction, RefusesMalformedRequests) {

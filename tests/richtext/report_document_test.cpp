@@ -68,6 +68,30 @@ TEST(ReportDocument, BeginsAPageForEachRow) {
     EXPECT_TRUE(holds(painted(view, 2), "3-of-5")) << painted(view, 2);  // in the middle of a row
 }
 
+TEST(ReportDocument, ShowsTheHeadersOfItsSections) {
+    auto instance = compileReport(uR"(
+        release 10.5; rowvane(units=1 processing=7)
+        detail(text="{\rtf1\fs20\titlepg{\headerf Letterhead}{\header Contract}{\footer Page {\field{\*\fldinst PAGE}}}One\par\page Two\sect\sectd{\header Annex to {\field{\*\fldinst MERGEFIELD n}}}Three\par}")
+        table(column=(type=number name=n dbname="n"))
+        data(17,18))");
+    setUpDataStore(*instance);
+    ReportView view(*instance);
+    view.size = {200, 100};
+    view.show(layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 100, .width = 200}));
+    ASSERT_EQ(view.layout.pages(), 6);
+    const std::vector<const char*> shown[] = {{"\"Letterhead\"", "\"One\""},
+                                              {"\"Contract\"", "\"Two\"", "\"Page \"", "\"5\""},
+                                              {"\"Annex to \"", "\"18\"", "\"Three\"", "\"6\""}};
+    for (std::int32_t page = 0; page < 3; ++page) {
+        const std::string calls = painted(view, page + 3);  // of the second letter
+        for (const auto& texts : shown)
+            for (const char* text : texts)
+                EXPECT_EQ(holds(calls, text), &texts == &shown[page] || (page > 0 && text == shown[1][2]))
+                    << text << " on page " << page << '\n'
+                    << calls;
+    }
+}
+
 TEST(ReportDocument, WordsMoveToFitPageNumbers) {
     for (const char16_t* place : {u"detail(text=\"x\") header", u"detail"}) {
         auto instance = compileReport(withValues({place}, uR"(

@@ -51,6 +51,7 @@ TEST(TextFlow, SetsParagraphsIntoLines) {
         {u"a\\tab b", 100, "a@0,0 b@36,0 "},
         {u"\\tqr\\tx1000 a\\tab bb", 100, "a@0,0 bb@40,0 "},
         {u"\\tqdec\\tx1000 \\tab 12.5", 100, "12.5@40,0 "},
+        {u"\\tldot\\tqr\\tx1000 a\\tab bb", 100, "a.......bb@0,0 "},
         {u"a\\line b\\par\\sb100 c", 100, "a@0,0 b@0,10 c@0,25 "},
         {u"\\sl480\\slmult1 a\\par b", 100, "a@0,10 b@0,30 "},
         {u"\\trowd\\trleft0\\cellx600\\cellx1200\\intbl aa bb cc\\cell d\\cell\\row\\pard e", 100,
@@ -73,6 +74,60 @@ TEST(TextFlow, BreaksPagesBetweenLines) {
         flow(u"a\\par\\trowd\\cellx600\\intbl b\\line c\\cell\\row", {.width = 100, .pageHeight = 25});
     EXPECT_EQ(places(table), "a@0,0 b@0,25 c@0,35 ");
     EXPECT_EQ(flow(u"", {.width = 100, .pageHeight = 25}).height, 25);
+}
+
+TEST(TextFlow, BreaksThePageAfterAParagraph) {
+    for (const std::u16string_view rtf : {u"a\\page\\par b\\page\\par", u"a\\page\\par\\pagebb b"}) {
+        const TextFlow found = flow(rtf, {.width = 100, .pageHeight = 25});
+        EXPECT_EQ(places(found), "a@0,0 b@0,25 ");
+        EXPECT_EQ(found.height, 50);
+    }
+}
+
+TEST(TextFlow, ReservesSpaceForTheHeadersAndFootersOfSections) {
+    const std::u16string_view rtf = u"a\\par b\\par c\\par d\\par e\\par f";
+    const struct {
+        std::vector<FlowSection> sections;
+        const char *places, *pages;
+    } cases[] = {{{{.header = 20, .footer = 5}}, "a@0,20 b@0,30 c@0,70 d@0,80 e@0,120 f@0,130 ", "0 0 0 "},
+                 // A first page
+                 {{{.header = 30}, {}}, "a@0,30 b@0,40 c@0,50 d@0,60 e@0,70 f@0,80 ", "0 1 "},
+                 {{{}, {.start = 1, .startsPage = true, .header = 10}},
+                  "a@0,0 b@0,60 c@0,70 d@0,80 e@0,90 f@0,110 ",
+                  "0 1 1 "},
+                 // The next section begins in the middle of a page.
+                 {{{.header = 20}, {.start = 1}}, "a@0,20 b@0,30 c@0,40 d@0,50 e@0,60 f@0,70 ", "0 1 "},
+                 // A header that fills the page
+                 {{{.header = 49}}, "a@0,0 b@0,10 c@0,20 d@0,30 e@0,40 f@0,50 ", "0 0 "}};
+    for (const auto& [sections, expected, pages] : cases) {
+        const TextFlow found =
+            setText(readRtf(u"{\\rtf1\\fs20 " + std::u16string(rtf) + u"}").body,
+                    {.width = 100, .pageHeight = 50, .pixelsPerInch = 72, .fonts = FontSource::MeasuringOnly},
+                    {}, sections);
+        EXPECT_EQ(places(found), expected);
+        std::string numbers;
+        for (const TextFlow::Page& page : found.pages) numbers += std::to_string(page.section) + ' ';
+        EXPECT_EQ(numbers, pages);
+    }
+}
+
+// In word processors, the border of such a table is in the margin.
+TEST(TextFlow, ShowsTheRightBorderOfATableAsWideAsTheText) {
+    const TextFlow found =
+        flow(u"\\trowd\\trleft-100\\cellx1000\\clbrdrr\\brdrs\\brdrw20\\cellx2100\\intbl a\\cell b\\cell\\row"
+             u"\\trowd\\trleft-100\\cellx1000\\intbl c\\cell\\row",
+             {.width = 100});
+    EXPECT_EQ(places(found), "a@0,0 b@49,0 c@0,10 ");
+    ASSERT_EQ(found.boxes.size(), 1);
+    EXPECT_EQ(found.boxes[0].place, (Rect{99, 0, 100, 10}));
+}
+
+TEST(TextFlow, DrawsLinesInTabs) {
+    for (const std::u16string_view rtf : {u"\\tlul\\tx400 a\\tab b", u"\\tx400 a{\\ul\\tab}b"}) {
+        const TextFlow found = flow(rtf, {.width = 100});
+        ASSERT_EQ(found.lines.size(), 1);
+        EXPECT_EQ(found.lines[0].place, (Rect{5, 9, 20, 10}));
+    }
 }
 
 TEST(TextFlow, ShowsValuesInFields) {

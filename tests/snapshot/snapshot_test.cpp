@@ -1,13 +1,20 @@
 #include <gmock/gmock.h>
+#include <unistd.h>
 
+#include <filesystem>
+#include <fstream>
+
+#include "core/rich_text.h"
 #include "core/rows/table_block.h"
 #include "objects/ole_gob.h"
 #include "platform/values/byte_writer.h"
 #include "snapshot/load_snapshot.h"
 #include "snapshot/save_snapshot.h"
 #include "tests/snapshot/snapshot_fixture.h"
+#include "tests/support/with_values.h"
 
 using namespace rowvane;
+using namespace std::string_literals;
 using testing::ElementsAre;
 
 namespace {
@@ -186,4 +193,34 @@ TEST(Snapshot, ContainsDocumentsAndDrawings) {
         EXPECT_EQ(read.blob(row, 2)->background, bytes(3));
         EXPECT_EQ(static_cast<RVOleGob&>(*loaded->findObject(u"o")).content.bytes, bytes(4));
     }
+}
+
+TEST(Snapshot, ContainsTheDocumentOfALetter) {
+    const std::filesystem::path file =
+        std::filesystem::temp_directory_path() / ("letter-" + std::to_string(getpid()) + ".rtf");
+    const std::string content = "{\\rtf1\\ansi \"~\x84 {\\header\r\nTop}{\\*\\x\\bin3 }\0\x01}\\par}"s;
+    std::ofstream(file) << content;
+    auto instance = compileReport(withValues({file.u16string()}, uR"(
+        release 10.5; rowvane(processing=7 richtext.initialfile="{}")
+        table(column=(type=char(10) name=a dbname="a")) data("A", "B"))"));
+    const std::string definition = toUtf8(describeProperties(*instance, u"rowvane.syntax"));
+    const Held<RVStgStorage> storage = rvStgCreateInMemory();
+    ASSERT_TRUE(SaveHLXToStorage(*instance, *storage, RowStates::Without));
+    EXPECT_EQ(toUtf8(describeProperties(*instance, u"rowvane.syntax")), definition);
+    std::filesystem::remove(file);
+    auto loaded = loadSnapshot(*storage, nullptr);
+    ASSERT_TRUE(loaded);
+    std::string document;
+    for (const char16_t unit : richTextOf(*loaded).detail) document += static_cast<char>(unit);
+    EXPECT_EQ(document, content);
+
+    // If the file no longer exists, the rows are saved nevertheless.
+    auto other = compileReport(withValues({file.u16string()}, uR"(
+        release 10.5; rowvane(processing=7 richtext.initialfile="{}")
+        table(column=(type=char(10) name=a dbname="a")) data("A", "B"))"));
+    ASSERT_TRUE(SaveHLXToStorage(*other, *storage, RowStates::Without));
+    EXPECT_THAT(toUtf8(other->messageText), testing::HasSubstr(file.filename().string()));
+    loaded = loadSnapshot(*storage, nullptr);
+    ASSERT_TRUE(loaded && loadData(*loaded, *storage));
+    EXPECT_EQ(loaded->table->rowCount(), 2);
 }

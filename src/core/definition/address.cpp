@@ -65,10 +65,8 @@ std::optional<Address> AddressReader::propertyOfReport(std::u16string_view name)
     if (auto found = part(name); found && !(property && found->whose == Whose::Both)) return found;
     const Whose whose = property ? property->attribute->whose : Whose::Report;
     RVInstance& report = whose == Whose::Report ? report_ : definition_;
-    return Address{.report = &report,
-                   .object = report.root.get(),
-                   .property = std::u16string(name),
-                   .whose = whose};
+    return Address{
+        .report = &report, .object = report.root.get(), .property = std::u16string(name), .whose = whose};
 }
 
 // Reads "[2].height" after "rowvane.header".
@@ -103,15 +101,17 @@ std::optional<Address> AddressReader::part(std::u16string_view name) {
     if (prefix == u"export" || prefix == u"import") dot = name.find(u'.', dot + 1);
     if (dot == name.npos) return std::nullopt;
 
-    // Settings apply to the whole report. Bands and data source are copied from the definition.
+    // Settings apply to the whole report. The sort keys and the filter can use columns that are generated, so
+    // the definition doesn't have them. Bands and the rest of the data source are copied from the definition.
     RVObject* part = reportPart(definition_, name.substr(0, dot));
-    const bool isSettings = dynamic_cast<RVSettings*>(part) != nullptr;
-    if (isSettings) part = reportPart(report_, name.substr(0, dot));
+    const bool isOfReport =
+        dynamic_cast<RVSettings*>(part) || name == u"table.sort" || name == u"table.filter";
+    if (isOfReport) part = reportPart(report_, name.substr(0, dot));
     if (!part) return std::nullopt;
-    return Address{.report = isSettings ? &report_ : &definition_,
+    return Address{.report = isOfReport ? &report_ : &definition_,
                    .object = part,
                    .property = std::u16string(name.substr(dot + 1)),
-                   .whose = isSettings ? Whose::Report : Whose::Both};
+                   .whose = isOfReport ? Whose::Report : Whose::Both};
 }
 
 }  // namespace

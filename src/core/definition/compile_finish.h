@@ -21,6 +21,9 @@ void compileAgain(RVInstance&, const std::function<bool(const RVExprRoot&)>& isW
 void compileAgain(RVInstance&, const std::vector<std::u16string>& names);
 // Compiles the expressions that couldn't be compiled while the definition was incomplete.
 void compileWaiting(RVSyntaxContext&);
+// Adds a note to the message of the control if its sort keys or its filter are invalid. Those of a crosstab
+// can use generated columns, so call this after the columns have been generated.
+void noteWrongOrder(RVInstance&);
 
 // Completes the instance after the whole definition has been read.
 bool finishDefinition(RVSyntaxContext&);

@@ -66,7 +66,10 @@ bool readPrinter(RVSyntaxContext& context, void* holder, const Attribute&) {
     auto name = readString(context);
     PrintSettings& print = static_cast<RVInstance*>(holder)->print;
     if (isChange(context) && (!name || name->empty())) print.canUseDefaultPrinter = true;
-    if (name) print.printerName = std::move(*name);
+    if (name) {
+        print.printerName = std::move(*name);
+        print.replacedPrinter.reset();
+    }
     return name || !isChange(context);
 }
 

@@ -19,6 +19,8 @@ bool acceptText(RVInstance&, std::optional<std::u16string> text = std::nullopt);
 // Returns false if the user must stay in one of the cells.
 bool acceptAllTexts(RVInstance&, int except = -1);
 
+// Discards the typed text, without changing the editor. Returns false if there is no pending edit.
+bool discardTypedText(RVInstance&);
 // Discards the pending edit, and displays the item of the current cell in the editor.
 void rvCurrentEditReload(RVInstance&);
 

@@ -10,6 +10,7 @@
 #include "data/editing/current_cell.h"
 #include "data/retrieve/retrieve.h"
 #include "data/row_events.h"
+#include "data/transaction.h"
 #include "platform/database/graphic_select.h"
 #include "platform/database/sql_text.h"
 #include "platform/text/string_table.h"
@@ -67,9 +68,10 @@ bool canChangeQueryMode(const RVInstance& instance) {
             break;
     }
     if (isGraphicSelect(text)) return toLower(text).find(u" union ") == text.npos;
-    if (shrSqlFindKeyword(u"union", text)) return false;
-    auto select = shrSqlFindKeyword(u"select", text);
-    return select && !shrSqlFindKeyword(u"select", text.substr(select->end));
+    const SqlDialect dialect = sqlDialect(instance);
+    if (shrSqlFindKeyword(u"union", text, dialect)) return false;
+    auto select = shrSqlFindKeyword(u"select", text, dialect);
+    return select && !shrSqlFindKeyword(u"select", text.substr(select->end), dialect);
 }
 
 bool rvQueryModeToggle(RVInstance& instance) {
@@ -110,8 +112,10 @@ void rvQueryClear(RVInstance& instance) {
     table.criteria->rows.clear();
     table.criteria->sorts = false;
     appendRows(table.criteria->rows);
+    if (!instance.queryMode) return;
     instance.editing.changed = false;
-    if (instance.queryMode) startAtFirstCell(instance);
+    if (instance.view) instance.view->edit.end();  // so that the next key begins a new criterion
+    startAtFirstCell(instance);
 }
 
 void rvQueryCriteriaRebuild(RVInstance& instance, const RVTableBlock& before) {

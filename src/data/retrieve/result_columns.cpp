@@ -184,9 +184,10 @@ void leaveOutAddedColumns(const RVTableBlock& table, std::vector<int>& columns, 
             columns.erase(columns.begin() + static_cast<std::ptrdiff_t>(at));
 }
 
-void findOwnResults(const RVTableBlock& table, std::vector<int>& columns, std::span<const DbColumn> results) {
+void findOwnResults(const RVTableBlock& table, std::vector<int>& columns, std::span<const DbColumn> results,
+                    SqlDialect dialect) {
     const bool selectsAll = table.source.kind == RVTableSource::Kind::Retrieve &&
-                            results.size() >= columns.size() && shrSqlSelectsAll(table.source.text);
+                            results.size() >= columns.size() && shrSqlSelectsAll(table.source.text, dialect);
     if (!selectsAll && results.size() <= columns.size()) return;
     std::vector<WantedResult> wanted;
     for (const int column : columns)
@@ -221,7 +222,7 @@ void findOwnResults(const RVTableBlock& table, std::vector<int>& columns, std::s
 
 std::u16string selectedTable(std::u16string_view select, std::span<const DbColumn> results,
                              const Database& database) {
-    const std::vector<SqlTable> tables = shrSqlParse(select);
+    const std::vector<SqlTable> tables = shrSqlParse(select, database.features.dialect);
     if (tables.size() != 1) return {};
     const SqlTable& table = tables.front();
     // Some databases change the case of names that aren't quoted. Only the names that the database returns

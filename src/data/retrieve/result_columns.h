@@ -26,7 +26,8 @@ void leaveOutAddedColumns(const RVTableBlock&, std::vector<int>& columns, std::s
 // result has no column. A statement can select more columns than the table has, for example because one was
 // removed from the definition. With "SELECT *", the order of the results can also have changed in the
 // database. If the names don't fit, `columns` stays as it is.
-void findOwnResults(const RVTableBlock&, std::vector<int>& columns, std::span<const DbColumn> results);
+void findOwnResults(const RVTableBlock&, std::vector<int>& columns, std::span<const DbColumn> results,
+                    SqlDialect);
 
 // Adds a column for each result to a table without columns. The columns get the names of the results. With
 // `namesTables`, the names of their tables precede them.

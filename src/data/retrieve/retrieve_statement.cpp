@@ -38,7 +38,9 @@ class Builder {
     bool build(std::u16string_view text) {
         std::size_t from = text.size();
         if (!statement_.procedure)
-            if (auto keyword = shrSqlFindKeyword(u"from", text, SqlLevel::Outermost)) from = keyword->start;
+            if (auto keyword =
+                    shrSqlFindKeyword(u"from", text, database_.features.dialect, SqlLevel::Outermost))
+                from = keyword->start;
         auto reference = source_.references.begin();
         for (std::size_t i = 0; i < text.size(); ++i) {
             if (text[i] != RVTableSource::referenceMark) {
@@ -118,9 +120,9 @@ class Builder {
 
 }  // namespace
 
-bool isProcedureCall(std::u16string_view text) {
+bool isProcedureCall(std::u16string_view text, SqlDialect dialect) {
     text.remove_prefix(std::min(text.find_first_not_of(u"0123456789 "), text.size()));
-    return !shrSqlProcedureCall(text).empty();
+    return !shrSqlProcedureCall(text, dialect).empty();
 }
 
 Result<RetrieveStatement> rvRetrieveStatementBuild(const RVTableSource& source, std::u16string text,
@@ -133,10 +135,11 @@ Result<RetrieveStatement> rvRetrieveStatementBuild(const RVTableSource& source, 
     }
     if (text.empty() || args.arguments.size() < source.arguments.size())
         return Error{-1, stringOrNotice(text_id::SelectArgumentsNotValid)};
-    text = shrSqlOnOneLine(text);
+    const SqlDialect dialect = database.features.dialect;
+    text = shrSqlOnOneLine(text, dialect);
 
     RetrieveStatement statement;
-    statement.procedure = isProcedureCall(text);
+    statement.procedure = isProcedureCall(text, dialect);
     if (!Builder(source, args, database, style, statement).build(text))
         return Error{-1, stringOrNotice(text_id::SelectArgumentsNotValid)};
     return statement;

@@ -19,7 +19,7 @@ struct RetrieveStatement {
 
 // Returns whether the text calls a procedure. It can begin with the number of the required result: "2 execute
 // sales".
-bool isProcedureCall(std::u16string_view text);
+bool isProcedureCall(std::u16string_view text, SqlDialect);
 
 // Inserts the arguments into the text of the source, to which criteria may have been added. They are inserted
 // as literals, or as parameters if the database prefers them. Parameters refer to the memory of the

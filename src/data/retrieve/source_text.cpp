@@ -1,6 +1,7 @@
 #include "data/retrieve/source_text.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/instance.h"
 #include "core/rows/table_block.h"
@@ -27,15 +28,14 @@ std::u16string withReferences(const RVTableSource& source, std::u16string_view s
 
 }  // namespace
 
-void splitReferences(RVTableSource& source, std::u16string_view text) {
+void splitReferences(RVTableSource& source, std::u16string_view text, SqlDialect dialect) {
     source.text.clear();
     source.references.clear();
-    source.selected.clear();
     // In a graphic query, expressions are quoted. Ignore the quotes to find references in them.
     std::u16string read(text);
     if (isGraphicSelect(text)) std::ranges::replace(read, u'"', u' ');
     std::size_t end = 0;
-    for (const SqlRange& reference : shrSqlFindArguments(read)) {
+    for (const SqlRange& reference : shrSqlFindArguments(read, dialect)) {
         source.text += text.substr(end, reference.start - end);
         source.text += RVTableSource::referenceMark;
         end = reference.end;
@@ -61,9 +61,17 @@ bool resolveReferences(RVTableSource& source) {
     return true;
 }
 
-bool setSourceText(RVTableSource& source, std::u16string_view text) {
-    splitReferences(source, text);
+bool setSourceText(RVTableSource& source, std::u16string_view text, SqlDialect dialect) {
+    splitReferences(source, text, dialect);
     return resolveReferences(source);
+}
+
+void findReferences(RVTableSource& source, SqlDialect dialect) {
+    RVTableSource found;
+    found.arguments = source.arguments;
+    if (!setSourceText(found, sourceTextWithReferences(source), dialect)) return;
+    source.text = std::move(found.text);
+    source.references = std::move(found.references);
 }
 
 std::u16string sourceTextWithReferences(const RVTableSource& source) {
@@ -75,8 +83,13 @@ std::optional<std::u16string> rvSelectStatement(RVInstance& instance) {
     if (table.source.kind != RVTableSource::Kind::Retrieve) return std::nullopt;
     const Database* database = table.transaction.bound.get();
     if (!database || !isGraphicSelect(table.source.text)) return sourceTextWithReferences(table.source);
-    auto sql = shrQFSelectToSql(retrieveTextWithCriteria(instance, *database), *database);
-    return sql ? std::optional(withReferences(table.source, *sql)) : std::nullopt;
+    std::u16string text = retrieveTextWithCriteria(instance, *database);
+    if (isGraphicSelect(text)) {
+        auto sql = shrQFSelectToSql(text, *database);
+        if (!sql) return std::nullopt;
+        text = std::move(*sql);
+    }
+    return withReferences(table.source, text);
 }
 
 }  // namespace rowvane

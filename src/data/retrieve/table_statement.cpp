@@ -13,6 +13,7 @@
 #include "data/retrieve/source_text.h"
 #include "data/retrieve/table_column.h"
 #include "data/retrieve/type_words.h"
+#include "data/transaction.h"
 #include "data/update/update_method.h"
 #include "platform/text/text.h"
 
@@ -85,7 +86,8 @@ bool readSource(RVSyntaxContext& context, void* holder, const Attribute&) {
     if (kind == RVTableSource::Kind::Unbound) return true;
     if (kind == RVTableSource::Kind::Procedure && equalCaseBlind(*text, u"ADO Dataset"))
         source.kind = RVTableSource::Kind::None;
-    splitReferences(source, *text);
+    splitReferences(source, *text, sqlDialect(context.instance));
+    source.selected.clear();
     return true;
 }
 
@@ -426,9 +428,10 @@ void RVTable::writeSyntax(RVDescribeContext& context) {
         }
         out += u")\r\n";
     }
-    if (!source.sort.empty())
-        writeText(u"sort", withWrittenNumbers(context.instance, sortText(source.sort)), u"\r\n");
-    if (source.filter) writeText(u"filter", writtenSource(context.instance, *source.filter));
+    const RVInstance& arranged = arrangedReport(context.instance);
+    const RVTableSource& order = arranged.table->source;
+    if (!order.sort.empty()) writeText(u"sort", withWrittenNumbers(arranged, sortText(order.sort)), u"\r\n");
+    if (order.filter) writeText(u"filter", writtenSource(arranged, *order.filter));
     for (std::size_t i = 0; i < source.crosstabData.size(); ++i)
         writeText(u"crosstabdata(" + numberText(static_cast<std::int64_t>(i)) + u")", source.crosstabData[i]);
     if (!source.crosstabKeys.empty()) writeText(u"data", source.crosstabKeys);

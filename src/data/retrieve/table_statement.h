@@ -17,6 +17,10 @@ bool readTable(RVSyntaxContext&);
 // Resolves the names in a data source. Returns false if its text refers to an argument that isn't declared.
 bool completeTable(RVTableBlock&);
 
+// Returns the report whose sort keys and filter are written to this definition: for the definition from which
+// the columns of a crosstab are generated, this is the crosstab. In crosstab/.
+const RVInstance& arrangedReport(const RVInstance&);
+
 // The data source as an object of the report, with properties such as "rowvane.table.sort".
 class RVTable : public RVObject {
  public:

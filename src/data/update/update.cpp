@@ -208,6 +208,7 @@ int update(RVInstance& instance, UpdateFlags flags, TypedText typed) {
             done = write(context, counts);
         }
         hasAnswers = context.written && !context.written->answers.empty();
+        if (hasAnswers) rowsSaved(instance);
         if (!done)
             UpdateEvent(instance, RVNotifyCode::DatabaseError)
                 .reportError(text_id::NoChangesMade, context.statement.error, context.statement.text);

@@ -71,7 +71,9 @@ void UpdateStatement::replace(std::u16string other) {
     hasCondition = isReplaced = true;
     // The statement still returns the key of the new row if it is an INSERT that doesn't return anything
     // else.
-    asks = asks && shrSqlFirstWord(text) == u"insert" && !shrSqlFindKeyword(u"returning", text);
+    const SqlDialect dialect = database_.features.dialect;
+    asks = asks && shrSqlFirstWord(text, dialect) == u"insert" &&
+           !shrSqlFindKeyword(u"returning", text, dialect);
 }
 
 CellValue UpdateStatement::value(const RVRowRecord& row, int column, CellVersion version) const {
@@ -295,10 +297,12 @@ bool UpdateStatement::send(const RowToWrite& place, std::int64_t& touched) {
 
 std::optional<Error> UpdateStatement::fault(std::int64_t touched) const {
     if (touched == 1) return std::nullopt;
-    const std::u16string& select = table_.source.text;
+    const auto selectHas = [this](std::u16string_view keyword) {
+        return shrSqlFindKeyword(keyword, table_.source.text, database_.features.dialect,
+                                 SqlLevel::Outermost);
+    };
     // One row of the report can represent several records.
-    const bool mayBeMany = isReplaced || shrSqlFindKeyword(u"distinct", select, SqlLevel::Outermost) ||
-                           shrSqlFindKeyword(u"group by", select, SqlLevel::Outermost);
+    const bool mayBeMany = isReplaced || selectHas(u"distinct") || selectHas(u"group by");
     if (touched > 1 && mayBeMany) return std::nullopt;
     return Error{-3, stringOrNotice(touched == 0 ? text_id::RowChangedBeforeUpdate : text_id::KeyNotUnique)};
 }

@@ -18,11 +18,7 @@ intptr_t rvGraphSaveAsPdf(RVHandle control, const char16_t* name, const char16_t
     return withControl(control, [=](RVInstance& instance) -> std::intptr_t {
         const RVGob* graph = name ? instance.findObject(toLower(name)) : nullptr;
         if (!graph || graph->kind() != RVGobKind::Graph || !file || !*file) return RV_ERR_FAILED;
-        const std::uint32_t id = instance.id;
-        std::u16string before = std::exchange(instance.print.fileName, file);
-        const Status printed = printReport(instance, {.only = graph});
-        if (!findInstance(id)) return RV_ERR_FAILED;
-        instance.print.fileName = std::move(before);
+        const Status printed = printReport(instance, {.only = graph, .choice = {.fileName = file}});
         if (!printed) instance.messageText = printed.error().text;
         return printed ? 0 : RV_ERR_FAILED;
     });

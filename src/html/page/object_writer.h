@@ -30,6 +30,8 @@ class ObjectWriter {
     // Writes a graph of this report or of a nested one, in the size of the object `place`.
     void writeGraph(ElementWriter&, RVInstance&, RVGraphGob&, const RVGob& place);
     void writeButton(ElementWriter&, const RVButtonGob&, const CellContent&);
+    void writeTextOnPicture(ElementWriter&, const RVButtonGob&, std::u16string_view text,
+                            std::u16string_view picture);
     void writeReport(ElementWriter&, RVGob&);
 
     PageWork& work_;
@@ -45,5 +47,8 @@ RVInstance* reportShown(RVInstance&, RVGob&);
 RVGraphGob* graphInPlaceOf(const RVInstance& inside);
 // Returns whether pages can contain the object, and it is visible on the evaluation row.
 bool isOnPage(const PageWork&, const RVGob&);
+// Returns whether an object is hidden on the evaluation row because its height is 0. Nested reports are
+// always as high as their rows.
+bool isWithoutHeight(const RVInstance&, const RVGob&);
 
 }  // namespace rowvane

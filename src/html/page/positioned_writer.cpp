@@ -147,6 +147,7 @@ void PositionedWriter::writeContent(ElementWriter& out, const PlacedObject& plac
         look_ += u"px";
         if (isCutOff(work_, object)) look_ += u";overflow:hidden";
     }
+    if (isWithoutHeight(instance_, object)) look_ += u";display:none";
     openWithLook(out, u"div");
     describeObject(out, work_, object, shown);
     objects_.write(out, object, *content);

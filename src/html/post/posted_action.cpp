@@ -355,9 +355,7 @@ class PostedAction {
     const bool hasWrittenPages_;
 };
 
-}  // namespace
-
-int performPostedAction(RVInstance& instance, std::u16string_view action, std::u16string_view context) {
+int perform(RVInstance& instance, std::u16string_view action, std::u16string_view context) {
     if (!instance.table) return RV_WEB_NOT_POSSIBLE;
     // A retrieve discards all changes, so don't apply them.
     const bool retrieves = equalCaseBlind(action, u"Retrieve");
@@ -365,13 +363,34 @@ int performPostedAction(RVInstance& instance, std::u16string_view action, std::u
     if (!posted && !retrieves && !context.empty()) return RV_WEB_INVALID;
     const bool hasContext = posted.has_value();
     if (!posted) posted.emplace();
-    instance.messageText.clear();
     if (!retrieves) (void)retrieveRest(instance);  // pages are generated from all rows
     PostedAction work(instance, *posted);
     work.takeSession();
     if (hasContext)
         if (int answer = work.takeOver(!retrieves); answer != 0) return answer;
     return action.empty() ? 0 : work.run(action);
+}
+
+std::u16string_view reasonFor(int failure) {
+    switch (failure) {
+        case RV_WEB_FAILED:
+            return *loadString(text_id::PostedRowLost);
+        case RV_WEB_NOT_POSSIBLE:
+            return *loadString(text_id::PostedActionNotPossible);
+        case RV_WEB_INVALID:
+            return *loadString(text_id::PostedRequestNotValid);
+        default:
+            return *loadString(text_id::PostedActionRefused);
+    }
+}
+
+}  // namespace
+
+int performPostedAction(RVInstance& instance, std::u16string_view action, std::u16string_view context) {
+    instance.messageText.clear();
+    const int answer = perform(instance, action, context);
+    if (answer < 0 && instance.messageText.empty()) instance.messageText = reasonFor(answer);
+    return answer;
 }
 
 }  // namespace rowvane

@@ -241,7 +241,7 @@ Status Database::execute(std::u16string_view statement) {
     if (isBusy_) return busyError();
     tableFacts.known = {};
     hasExecuted_ = true;
-    const SqlTransactionStep step = shrSqlTransactionStep(statement);
+    const SqlTransactionStep step = shrSqlTransactionStep(statement, features.dialect);
     return step.kind == SqlTransactionStep::Kind::None ? executeText(statement) : executeStep(step);
 }
 

@@ -149,7 +149,6 @@ class OdbcDatabase final : public Database {
     std::shared_ptr<OdbcConnection> connection_;
     const OdbcServer& server_;
     std::set<std::u16string> keywords_;  // in lowercase
-    bool escapesBackslash_ = false;
     std::u16string process_;
     bool takesOneStatement_ = false;
     bool rowsOutliveCommit_ = true;

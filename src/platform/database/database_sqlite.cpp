@@ -775,6 +775,7 @@ Result<std::unique_ptr<Database>> connectSqlite(const DbLogin& login, ConnectFor
         std::make_unique<SqliteDatabase>(connection, settings().number(u"SQLite", u"Patience", patience));
     database->features.bindsUnseen = true;
     database->features.resultsFollowChanges = true;
+    database->features.dialect.hasBracketNames = true;
     static std::atomic<std::uint64_t> connections = 0;
     database->tableFacts = {
         .columns =

@@ -8,10 +8,13 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/database/sql_dialect.h"
+
 namespace rowvane {
 
 // Functions that analyze and change SQL statements. Keywords in string literals, quoted names and comments
-// are ignored. An unclosed quote or parenthesis ends at the end of the statement.
+// are ignored. The dialect specifies what these look like: pass that of the database that executes the
+// statement. An unclosed quote or parenthesis ends at the end of the statement.
 
 struct SqlRange {
     std::size_t start;
@@ -23,11 +26,11 @@ enum class SqlLevel { Any, Outermost };
 
 // Returns the first occurrence of a keyword in any case. Any white space can be between the words of "group
 // by".
-std::optional<SqlRange> shrSqlFindKeyword(std::u16string_view keyword, std::u16string_view sql,
+std::optional<SqlRange> shrSqlFindKeyword(std::u16string_view keyword, std::u16string_view sql, SqlDialect,
                                           SqlLevel level = SqlLevel::Any);
 
 // Returns true if the statement neither writes nor locks data.
-bool shrSqlOnlyReads(std::u16string_view sql);
+bool shrSqlOnlyReads(std::u16string_view sql, SqlDialect);
 
 // A statement that does nothing except end the transaction, such as "COMMIT WORK;", or manage a savepoint.
 struct SqlTransactionStep {
@@ -35,43 +38,43 @@ struct SqlTransactionStep {
     Kind kind = Kind::None;
     std::u16string savepoint;  // as it is written in the statement
 };
-SqlTransactionStep shrSqlTransactionStep(std::u16string_view sql);
+SqlTransactionStep shrSqlTransactionStep(std::u16string_view sql, SqlDialect);
 
 // Returns the names of the called functions in lowercase, without their owners.
-std::vector<std::u16string> shrSqlCalledFunctions(std::u16string_view sql);
+std::vector<std::u16string> shrSqlCalledFunctions(std::u16string_view sql, SqlDialect);
 
 // Returns true if an expression of a select contains an aggregate function, such as sum(amount). Such
 // expressions aren't allowed in WHERE.
-bool shrSqlSumsUp(std::u16string_view expression);
+bool shrSqlSumsUp(std::u16string_view expression, SqlDialect);
 
 // Returns the procedure name and the arguments of "execute name 'a', 5" or "CALL name('a', 5)", or an empty
 // string for other statements.
-std::u16string_view shrSqlProcedureCall(std::u16string_view sql);
+std::u16string_view shrSqlProcedureCall(std::u16string_view sql, SqlDialect);
 
 // Returns which session setting a statement changes, in lowercase: "SET search_path TO tenant5", "USE
 // tenant5", or a call of set_config. Returns an empty string for other statements, including those that
 // change a setting of the transaction or of the whole server.
-std::u16string shrSqlSessionSetting(std::u16string_view sql);
+std::u16string shrSqlSessionSetting(std::u16string_view sql, SqlDialect);
 
 // Returns the first word of a statement in lowercase.
-std::u16string shrSqlFirstWord(std::u16string_view sql);
+std::u16string shrSqlFirstWord(std::u16string_view sql, SqlDialect);
 
-// Returns the position at which a WHERE clause or another condition can be inserted: before GROUP BY, HAVING,
-// ORDER BY, UNION and similar clauses, otherwise at the end, but before a semicolon or comment.
-std::size_t shrSqlWhereInsertPoint(std::u16string_view sql);
+// Returns a select with an additional condition: its rows meet the condition of the select and this one. If
+// the condition is empty, the select stays as it is.
+std::u16string rvRetrieveApplyCriteria(std::u16string_view select, std::u16string_view condition, SqlDialect);
 
-// Returns the position at which an ORDER BY clause can be inserted in a statement that has none.
-std::size_t shrSqlOrderInsertPoint(std::u16string_view sql);
+// Returns a select with another sort order, unless that is empty.
+std::u16string rvRetrieveApplySort(std::u16string_view select, std::u16string_view order, SqlDialect);
 
 // Returns the references to arguments, such as ":region". String literals, names, comments, and types such as
 // "amount::text" are ignored.
-std::vector<SqlRange> shrSqlFindArguments(std::u16string_view sql);
+std::vector<SqlRange> shrSqlFindArguments(std::u16string_view sql, SqlDialect);
 
 // Replaces line breaks by spaces, except in string literals and after comments that end with the line.
-std::u16string shrSqlOnOneLine(std::u16string_view sql);
+std::u16string shrSqlOnOneLine(std::u16string_view sql, SqlDialect);
 
 // Encloses an expression in parentheses, unless it is a number or a name.
-std::u16string shrSqlEnclosed(std::u16string_view expression);
+std::u16string shrSqlEnclosed(std::u16string_view expression, SqlDialect);
 
 struct SqlTable {
     std::u16string name;   // without quotes; the alias of a nested select
@@ -81,22 +84,22 @@ struct SqlTable {
 
 // Returns the tables that a SELECT reads, in the order of its FROM lists. Returns nothing if it only reads
 // one nested select or function.
-std::vector<SqlTable> shrSqlParse(std::u16string_view sql);
+std::vector<SqlTable> shrSqlParse(std::u16string_view sql, SqlDialect);
 // Returns true if rows are combined from several tables. A UNION is no join.
-bool shrSqlIsJoin(std::u16string_view sql);
+bool shrSqlIsJoin(std::u16string_view sql, SqlDialect);
 
 // Returns the expression with this number (from 1) in the select list, without its alias. Returns nullopt if
 // there are fewer, or if it is a "*" or follows one.
-std::optional<std::u16string> shrSqlSelectColumnExpr(std::u16string_view sql, int number);
+std::optional<std::u16string> shrSqlSelectColumnExpr(std::u16string_view sql, int number, SqlDialect);
 // Returns all expressions of the select list before the first "*".
 struct SqlSelected {
     std::u16string expression;
     std::u16string name;  // in the result; empty if the statement doesn't specify it
 };
-std::vector<SqlSelected> shrSqlSelectColumns(std::u16string_view sql);
+std::vector<SqlSelected> shrSqlSelectColumns(std::u16string_view sql, SqlDialect);
 // Returns true if the select list contains a "*", so that the database determines the columns and their
 // order.
-bool shrSqlSelectsAll(std::u16string_view sql);
+bool shrSqlSelectsAll(std::u16string_view sql, SqlDialect);
 
 // Doubles each ' so that the text can be used in a string literal.
 std::u16string shrSqlQuoteString(std::u16string_view text);
@@ -133,6 +136,6 @@ SqlColumnName shrSqlSplitStoredName(std::u16string_view name);
 
 // Splits an SQL expression that is only a name: column, table.column or owner.table.column. Returns its parts
 // without quotes. In SQL, names with spaces or hyphens must be quoted.
-SqlColumnName shrSqlSplitColumnName(std::u16string_view name);
+SqlColumnName shrSqlSplitColumnName(std::u16string_view name, SqlDialect = standardSql);
 
 }  // namespace rowvane

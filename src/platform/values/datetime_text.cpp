@@ -284,8 +284,11 @@ MonthName monthAtStart(std::u16string_view text) {
     for (int month = 1; month <= 12; ++month) {
         const auto place = static_cast<std::size_t>(month - 1);
         compare(month, regional.months[place], false);
-        compare(month, monthName(month), false);
         compare(month, regional.shortMonths[place], true);
+    }
+    if (found.month != 0) return found;  // "mar" is November in Finnish
+    for (int month = 1; month <= 12; ++month) {
+        compare(month, monthName(month), false);
         compare(month, monthName(month).substr(0, 3), true);
     }
     return found;

@@ -121,7 +121,8 @@ std::optional<EditMask::Value> EditMask::parse(std::u16string_view typed, const 
     }
     if (kind_ == Kind::Date || kind_ == Kind::Time || kind_ == Kind::DateTime) {
         const auto* moment = std::get_if<DateTime>(&before);
-        auto value = readTypedDateTime(compiled_, typed, dateTimeKind(kind_), moment ? *moment : DateTime());
+        auto value = readTypedDateTime(compiled_, withSeparators(compiled_, typed), dateTimeKind(kind_),
+                                       moment ? *moment : DateTime());
         if (!value) return std::nullopt;
         return value->isNull() ? Value() : Value(*value);
     }

@@ -89,9 +89,12 @@ std::optional<PaperBorder> findDesktopPrinter(const std::u16string& name, const 
     return currentUser().findPrinter(name, paper, news);
 }
 
-Status printOnDesktop(const std::u16string& printer, const Paper& paper, const std::string& path,
-                      const std::u16string& title) {
-    return currentUser().printFile(printer, paper, path, title);
+Status printOnDesktop(const DesktopPrintJob& job) {
+    return currentUser().print(job);
+}
+
+bool desktopPassesPrintSettings() {
+    return currentUser().passesPrintSettings();
 }
 
 void showHelp(const HelpRequest& request) {

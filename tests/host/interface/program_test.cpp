@@ -628,6 +628,10 @@ TEST_F(Program, FillsAReportFromAFile) {
     std::ofstream(folder + "wrong.csv") << "dept,amt\n\"E\r\n1\",60\nF,many\n";
     EXPECT_THAT(run("staff.rv -d staff.db -a 15 -i wrong.csv"), testing::EndsWith(" It is in line 4.\n"));
     EXPECT_EQ(status, 1);
+    std::ofstream(folder + "born.rv") << R"(release 10.5; table(column=(type=date name=born dbname="born")))";
+    std::ofstream(folder + "born.csv") << "born\n29.10.1923\n";
+    EXPECT_THAT(run("born.rv -i born.csv"),
+                testing::EndsWith("\nDates are read as m/d/yy. To change this, see 'Settings' in --help.\n"));
 }
 
 TEST_F(Program, WritesReportsThatNeedNoDatabase) {
@@ -802,6 +806,7 @@ TEST_F(Program, ReportsMissingPartsOfAReport) {
         {"inside.rv -m rowvane.export.pdf.method=1 -o e.pdf", 1,
          "e.pdf: XSL-FO can't contain the nested report 'r'"},
         {"picture.rv -o d.pdf", 1, "logo.png: This picture can't be read."},
+        {"inside.rv -o d.pdf", 1, "logo.png: This picture can't be read."},
     };
     for (auto& report : cases) {
         EXPECT_THAT(run(report.arguments), testing::HasSubstr(report.message)) << report.arguments;

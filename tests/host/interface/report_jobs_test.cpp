@@ -163,6 +163,33 @@ TEST_F(ReportJobs, KeepTheOldFileIfRowsAreMissing) {
         }
 }
 
+// The database reports an error after some rows. They must not pass for all rows in the next attempt.
+TEST_F(ReportJobs, FailEachTimeIfTheDatabaseReportsAnErrorBetweenTheRows) {
+    run(R"(
+        ALTER TABLE line RENAME TO lines; ALTER TABLE town RENAME TO towns; CREATE TABLE fault (x);
+        CREATE VIEW line AS SELECT * FROM lines UNION ALL SELECT 3, abs(-9223372036854775807 - 1) FROM fault;
+        CREATE VIEW town AS SELECT * FROM towns UNION ALL SELECT 9, abs(-9223372036854775807 - 1) FROM fault)");
+    for (const std::u16string inner : {withLines, withTowns})
+        for (const Way& way : ways()) {
+            if (inner == withLines && way.name == std::string("text")) continue;
+            SCOPED_TRACE(way.name);
+            std::ofstream(file) << "old";
+            open(bills + inner);
+            run("INSERT INTO fault VALUES (1)");
+            for (int attempt = 0; attempt < 3; ++attempt) {
+                EXPECT_LT(way.make(control), 0);
+                EXPECT_EQ(content(file), "old");
+                EXPECT_THAT(message(), testing::HasSubstr("integer overflow"));
+                EXPECT_EQ(answer(u"rowvane.data.html"), "!");
+            }
+            run("DELETE FROM fault");
+            EXPECT_GE(way.make(control), 0) << message();
+            EXPECT_NE(content(file), "old");
+            EXPECT_THAT(answer(u"rowvane.data.html"),
+                        testing::HasSubstr(inner == withLines ? "Plums" : "Porto"));
+        }
+}
+
 // These properties return pages that a host program publishes.
 TEST_F(ReportJobs, PublishNoIncompletePages) {
     for (const std::u16string inner : {withLines, withTowns})

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <limits>
+#include <set>
 
 #include "platform/settings.h"
 #include "platform/text/text.h"
@@ -163,6 +164,43 @@ TEST(DisplayFormat, UsesTheNamesOfMonthsAndDaysInTheSettings) {
         EXPECT_EQ(readByDateTimeFormat(format, typed, DateTimeKind::Date).value_or(DateTime()).day, 11)
             << toUtf8(typed);
     EXPECT_EQ(shrDateTimeParse(u"mär. 11 2024", DateTimeKind::Date).month, 2);
+    settings().reset();
+}
+
+TEST(DisplayFormat, AbbreviatesMonthsAndDaysSoThatTheyDiffer) {
+    const struct {
+        const char16_t *months, *days, *june, *july;
+    } languages[] = {
+        {u"January,February,March,April,May,June,July,August,September,October,November,December",
+         u"Sunday,Monday,Tuesday,Wednesday,Thursday,Friday,Saturday", u"Jun", u"Jul"},
+        {u"janvier,février,mars,avril,mai,juin,juillet,août,septembre,octobre,novembre,décembre",
+         u"dimanche,lundi,mardi,mercredi,jeudi,vendredi,samedi", u"juin", u"juil"},
+        {u"leden,únor,březen,duben,květen,červen,červenec,srpen,září,říjen,listopad,prosinec",
+         u"neděle,pondělí,úterý,středa,čtvrtek,pátek,sobota", u"červen", u"červene"},
+        // "mar" is November here, not March.
+        {u"tammikuu,helmikuu,maaliskuu,huhtikuu,toukokuu,kesäkuu,heinäkuu,elokuu,syyskuu,lokakuu,marraskuu,"
+         u"joulukuu",
+         u"sunnuntai,maanantai,tiistai,keskiviikko,torstai,perjantai,lauantai", u"kes", u"hei"},
+        {u"Ocak,Şubat,Mart,Nisan,Mayıs,Haziran,Temmuz,Ağustos,Eylül,Ekim,Kasım,Aralık",
+         u"Pazar,Pazartesi,Salı,Çarşamba,Perşembe,Cuma,Cumartesi", u"Haz", u"Tem"},
+    };
+    settings().set(u"intl", u"sShortDate", u"dd.mm.yyyy");
+    for (const auto& language : languages) {
+        settings().set(u"intl", u"sMonths", language.months);
+        settings().set(u"intl", u"sDays", language.days);
+        const Regional& regional = settings().regional();
+        EXPECT_EQ(toUtf8(regional.shortMonths[5]), toUtf8(language.june));
+        EXPECT_EQ(toUtf8(regional.shortMonths[6]), toUtf8(language.july));
+        EXPECT_EQ(std::set(regional.shortDays.begin(), regional.shortDays.end()).size(), 7u)
+            << toUtf8(language.days);
+        const std::u16string format = *shrFormatCompileDateTime(u"d mmm yyyy");
+        for (int month = 1; month <= 12; ++month) {
+            const std::string text = formatted(u"d mmm yyyy", shrDateTimeMake(2011, month, 12));
+            const auto read = readByDateTimeFormat(format, fromUtf8(text), DateTimeKind::Date);
+            EXPECT_EQ(read.value_or(DateTime()).month + 1, month) << text;
+            EXPECT_EQ(shrDateTimeParse(fromUtf8(text), DateTimeKind::Date).month + 1, month) << text;
+        }
+    }
     settings().reset();
 }
 

@@ -185,8 +185,8 @@ std::u16string_view defaultLiteral(int32_t type) {
 // Replaces "top 0" with "top 1" in a statement, because databases don't describe the columns of an empty
 // result.
 void askForOneRow(std::u16string& statement) {
-    const auto top = shrSqlFindKeyword(u"top", statement);
-    if (!top || !shrSqlFindKeyword(u"select", statement)) return;
+    const auto top = shrSqlFindKeyword(u"top", statement, standardSql);
+    if (!top || !shrSqlFindKeyword(u"select", statement, standardSql)) return;
     const std::size_t digit = statement.find_first_not_of(u" \t\r\n", top->end);
     if (digit == statement.npos || digit == top->end || statement[digit] != u'0') return;
     const bool standsAlone = statement.find_first_of(u" \t\r\n", digit) == digit + 1;
@@ -205,7 +205,7 @@ char16_t* rvDefaultArgs(const char16_t* statement, const RVInfoArgument* argumen
         const std::u16string_view text = textOf(statement);
         std::u16string out;
         std::size_t end = 0;
-        for (const SqlRange& reference : shrSqlFindArguments(text)) {
+        for (const SqlRange& reference : shrSqlFindArguments(text, standardSql)) {
             const std::u16string_view name =
                 text.substr(reference.start + 1, reference.end - reference.start - 1);
             const auto argument = std::ranges::find_if(

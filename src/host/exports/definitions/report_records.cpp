@@ -7,6 +7,7 @@
 #include "data/exchange/stored_rows.h"
 #include "data/retrieve/source_text.h"
 #include "data/retrieve/table_column.h"
+#include "data/retrieve/table_statement.h"
 #include "host/api_frame.h"
 #include "host/exports/definitions/record_table.h"
 #include "objects/column_gob.h"
@@ -247,8 +248,9 @@ int32_t rvInfoTable(RVInfoWalker* walker, RVInfoTable* info) {
         if (!report.table) return 0;
         const RVTableBlock& table = *report.table;
         const RVTableSource& source = table.source;
-        info->sortCount = static_cast<int32_t>(source.sort.size());
-        info->sort = walk.keep(walk.sortKeys(source.sort));
+        const RVTableSource& order = arrangedReport(report).table->source;
+        info->sortCount = static_cast<int32_t>(order.sort.size());
+        info->sort = walk.keep(walk.sortKeys(order.sort));
         std::vector<RVInfoArgument> arguments;
         for (const RVArgument& argument : source.arguments)
             arguments.push_back(
@@ -256,7 +258,7 @@ int32_t rvInfoTable(RVInfoWalker* walker, RVInfoTable* info) {
         info->argumentCount = static_cast<int32_t>(arguments.size());
         info->arguments = walk.keep(std::move(arguments));
         info->updatetable = walk.keep(source.updateTable);
-        info->filter = walk.keep(source.filter);
+        info->filter = walk.keep(order.filter);
         info->retrieve = walk.keep(sourceTextWithReferences(source));
         info->language = walk.keep(source.language);
         info->data = walk.keep(definitionRows(report));

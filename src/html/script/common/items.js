@@ -176,8 +176,7 @@ var HTRV_ColumnGob = class extends HTRV_Gob {
         const read = () => (column.validateByType(text, this.nilIsNull) ? column.convertFromString(text) : undefined);
         if (text === "" || this.codeTable) return read();
         if (/^date|^time/.test(this.type))
-            return RV_readTypedDatetime(this.isMask ? RV_withSigns(text, format) : text, this.type,
-                                        format || RV_defaultDateFormat(this), before);
+            return RV_readTypedDatetime(this.isMask ? RV_withSigns(text, format) : text, this.type, format, before);
         if (this.type === "char") return RV_readTypedString(text, format, before, this.isMask);
         const value = read();
         if (value !== undefined || !format || gMask) return value;
