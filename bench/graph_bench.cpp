@@ -1,5 +1,5 @@
 // Measures graphs: twelve lines of 500 points, compared with drawing them in cairo; picture files, compared
-// with gnuplot; and a graph of a million rows.
+// with gnuplot; a graph of a million rows; and a graph with a value for each second of a day.
 
 #include <benchmark/benchmark.h>
 #include <cairo.h>
@@ -160,6 +160,34 @@ void graphOfManyRows(benchmark::State& state) {
     }
 }
 BENCHMARK(graphOfManyRows)->Unit(benchmark::kMillisecond);
+
+// Draws a value for each second of a day. In a line graph, each second is a category. A scatter graph has
+// none.
+void graphOfSeconds(benchmark::State& state, int type) {
+    auto report = compileReport(uR"=(
+        release 9; rowvane(units=1) detail(height=20) summary(height=300)
+        table(column=(type=datetime name=time dbname="t") column=(type=number name=amount dbname="a"))
+        graph(band=summary x="0" y="0" height="300" width="500" category="time" values="amount" name=g
+            graphtype=")=" + fromUtf8(std::to_string(type)) +
+                                u"\")");
+    RowSet& rows = report->table->rows();
+    for (int second = 0; second < 86400; ++second) {
+        RVRowRecord* row = rows.newRow();
+        rows.storeValue(*row, 1, shrDateTimeMake(2024, 3, 1, second / 3600, second / 60 % 60, second % 60));
+        rows.storeValue(*row, 2, valueAt(1, second));
+        rows.primary.push_back(row);
+    }
+    setUpDataStore(*report);
+    auto& gob = static_cast<RVGraphGob&>(*report->findObject(u"g"));
+    for (auto _ : state) {
+        gob.made.reset();
+        RasterCanvas canvas(screen);
+        GraphPainter(graphOf(*report, gob, screen).graph, canvas).paint().draw(canvas);
+        benchmark::DoNotOptimize(canvas.image().pixels.data());
+    }
+}
+BENCHMARK_CAPTURE(graphOfSeconds, line, 12)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(graphOfSeconds, scatter, 14)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 
