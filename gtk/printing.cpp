@@ -6,6 +6,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <regex>
 #include <string>
 #include <tuple>
 #include <utility>
@@ -261,8 +262,7 @@ GtkWidget* makeDialog(GtkWindow* owner, Targets targets) {
     gchar* backends = nullptr;  // such as "cups,file"
     g_object_get(desktop, "gtk-print-backends", &backends, nullptr);
     if (targets == Targets::Printers) {
-        std::string others = backends;
-        if (const std::size_t file = others.find("file"); file != others.npos) others.erase(file, 4);
+        const std::string others = std::regex_replace(backends, std::regex(",file|file,?"), "");
         g_object_set(desktop, "gtk-print-backends", others.c_str(), nullptr);
     }
     GtkWidget* dialog = gtk_print_unix_dialog_new("Print", owner);

@@ -21,8 +21,8 @@ struct PrintChoice {
 };
 
 // Stores a choice in the print settings of a report, so that event handlers can read it. The destructor
-// restores the previous settings, except those that an event handler has changed. Otherwise, later files and
-// snapshots would lack pages.
+// restores the previous settings, because later files and snapshots must contain all pages. It keeps those
+// that an event handler has changed.
 class PrintChoiceScope {
  public:
     PrintChoiceScope(RVInstance&, const PrintChoice&);

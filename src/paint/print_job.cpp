@@ -296,6 +296,7 @@ void PrintJob::layOut() {
     arrangeGroups(instance_);
     pages_.layOut(printer_->canvas().device(), margins_, printer_->canvas().fontSource());
     firstPages_.clear();
+    if (!isTwoSided_) return;
     const RVLayout& layout = view_.layout;
     for (const std::int32_t page : layout.numberRestarts()) firstPages_.insert(page / layout.columns() + 1);
     if (instance_.style != RVPresentationStyle::RichText) return;

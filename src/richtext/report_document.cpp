@@ -155,10 +155,7 @@ Status ReportDocument::readInitialFile(RVInstance& instance) {
     if (!settings.detail.empty() || settings.initialFile.empty() || initial_.isRead) return ok();
     const auto bytes = readFile(toUtf8(resolveResourceName(instance, settings.initialFile)));
     if (!bytes) return bytes.error();  // keep trying, since the file may exist the next time
-    std::u16string source = textOfFile(*bytes);
-    RichDocument document = readRtf(source);
-    initial_ = {std::move(source), true, std::move(document)};
-    lately_.clear();
+    read(initial_, textOfFile(*bytes));
     return ok();
 }
 
