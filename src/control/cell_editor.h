@@ -77,8 +77,9 @@ class CellEditor {
     // Returns whether the editor itself handles a key, such as Enter and the arrow keys in an editor with
     // several lines.
     bool handlesKey(int key) const;
-    // Returns false after the current column has changed, until the editor is moved.
-    bool isInCurrentColumn() const;
+    // Returns false after the current column or the settings of its mask have changed, until the editor is
+    // placed again.
+    bool fitsCurrentColumn() const;
     // Returns whether a key belongs to the text although the editor is scrolled out of view.
     bool takesKeyWhileHidden(int key) const;
     WindowHandle window() const { return window_; }

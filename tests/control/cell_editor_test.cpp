@@ -279,7 +279,6 @@ TEST_F(EditedCells, UseChangedSettingsOfTheirMaskAtOnce) {
                  {u"n.values=\"Few\t1/Many\t15/\" n.editmask.codetable=yes", VK_DOWN, u"Few"}};
     for (const auto& [change, key, shown] : cases) {
         ASSERT_EQ(modifyProperties(*instance, change), u"");
-        dispatchMessages();
         typeKey(key);
         EXPECT_EQ(windowText(focusWindow()), shown) << toUtf8(change);
     }
