@@ -1,11 +1,13 @@
 #include "paint/document_paint.h"
 
+#include "core/expression.h"
 #include "core/rows/table_block.h"
 #include "data/retrieve/left_documents.h"
 #include "data/row_range.h"
 #include "documents/sent_rows.h"
 #include "documents/shown_documents.h"
 #include "objects/ole_gob.h"
+#include "objects/tableblob_gob.h"
 #include "paint/print_job.h"
 #include "paint/report_view.h"
 #include "platform/draw/image_formats.h"
@@ -50,11 +52,21 @@ bool drawPicture(ReportView& view, Canvas& canvas, const Rect& place, const Blob
     return true;
 }
 
-// Draws a gray frame with the name of a document that can't be drawn. If the report is printed, the user is
-// notified.
+bool isPicture(const DocumentCell& cell) {
+    if (cell.gob.kind() != RVGobKind::TableBlob) return false;
+    const RVAttribute& kind = static_cast<const RVTableBlobGob&>(cell.gob).oleClass;
+    return kind && equalCaseBlind(rvExprEvalStringAttr(cell.instance, kind), u"picture");
+}
+
+// Draws a gray frame with the name of a document that can't be drawn. Documents of other programs are usually
+// printed in this way. But if a picture or a lost document is printed, the user is notified.
 void drawFrame(const DocumentCell& cell, Canvas& canvas, const Rect& place) {
     const std::u16string name = documentName(cell);
-    if (cell.instance.printRun.active) reportMissing(cell.instance, name + u": This picture can't be read.");
+    const RVBlobValue* content = cell.content();
+    const bool isLost = content && content->bytes.isLost();
+    if (cell.instance.printRun.active && (isLost || isPicture(cell)))
+        reportMissing(cell.instance,
+                      name + u": " + (isLost ? DocumentLost::message : u"This picture can't be read."));
     canvas.frameRect(place, {.color = GetSysColor(COLOR_BTNSHADOW)});
     const CanvasState state(canvas);
     canvas.clip(place);
