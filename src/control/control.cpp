@@ -369,7 +369,7 @@ void RVRowvaneCtrl::forcePreview() {
     if (!isDataStore() && existsOnlyAsPages(instance_)) instance_.print.preview = true;
 }
 
-void RVRowvaneCtrl::definitionChanged(Effect effects, std::span<RVGob* const>) {
+void RVRowvaneCtrl::definitionChanged(Effect effects) {
     forcePreview();
     // The change may have deleted objects.
     view_.animations.clear();

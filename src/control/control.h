@@ -2,7 +2,6 @@
 
 #include <memory>
 #include <optional>
-#include <span>
 
 #include "control/cell_editor.h"
 #include "control/page_preview.h"
@@ -71,7 +70,7 @@ class RVRowvaneCtrl : public ControlView {
     int rowsThatFit() override;
     void currentCellChanges() override;
     void objectChanged(RVGob&, int row) override;
-    void definitionChanged(Effect, std::span<RVGob* const> columns) override;
+    void definitionChanged(Effect) override;
     void bringUpToDate() override;
     const RVPageLayout* pages() override;
     void showEditorText(std::u16string_view text) override;

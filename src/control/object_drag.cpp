@@ -242,7 +242,7 @@ class GridColumnDrag final : public Drag {
         RVInstance& instance = control_.instance();
         if (!order().move(instance, column_, before_)) return;
         instance.syntaxModified = true;
-        control_.definitionChanged(Effect::Relayout, {});
+        control_.definitionChanged(Effect::Relayout);
         notifyHost(instance, RVNotifyCode::ColumnsMoved);
     }
     void paint(Canvas& canvas) const override {

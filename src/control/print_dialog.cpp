@@ -50,7 +50,7 @@ void usePrinter(RVInstance& instance, const std::u16string& name) {
     PrintSettings& print = instance.print;
     if (print.printerName != name && !print.replacedPrinter) print.replacedPrinter = print.printerName;
     print.printerName = name;
-    if (instance.view) instance.view->definitionChanged(Effect::Relayout, {});
+    if (instance.view) instance.view->definitionChanged(Effect::Relayout);
 }
 
 // --- The library's dialog

@@ -39,7 +39,7 @@ bool setExpanded(const RVInstance& instance, bool expanded, TreeNodes nodes, std
 }
 
 void refresh(RVInstance& instance, Effect effect) {
-    notifyViews(instance, [&](ControlView& view) { view.definitionChanged(effect, {}); });
+    notifyViews(instance, [&](ControlView& view) { view.definitionChanged(effect); });
 }
 
 }  // namespace

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
 #include <string_view>
 
 #include "core/definition/syntax_context.h"
@@ -43,8 +42,8 @@ class ControlView {
 
     // The appearance of an object has changed in a row, or in all rows if `row` is -1.
     virtual void objectChanged(RVGob&, int /*row*/) {}
-    // Properties were changed. The editors of these columns may need other settings.
-    virtual void definitionChanged(Effect, std::span<RVGob* const> /*columns*/) {}
+    // Properties were changed.
+    virtual void definitionChanged(Effect) {}
 
     // Replaces the text in the editor of the current cell.
     virtual void showEditorText(std::u16string_view) {}

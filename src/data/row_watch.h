@@ -21,7 +21,7 @@ class RowWatch : public ControlView {
     void rowsRemoved(int, int) override { changed_(); }
     void rowsReplaced() override { changed_(); }
     void objectChanged(RVGob&, int) override { changed_(); }
-    void definitionChanged(Effect, std::span<RVGob* const>) override { changed_(); }
+    void definitionChanged(Effect) override { changed_(); }
     void bringUpToDate() override { bringUpToDate_(); }
 
  private:

@@ -44,12 +44,11 @@ void applyEffects(RVSyntaxContext& context) {
     else if (instance.running && has(context.effects, Effect::GridLayout))
         findGridColumns(instance);
     if (has(context.effects, Effect::Groups)) rvGroupsRecalc(instance);
-    notifyViews(instance,
-                [&](ControlView& view) { view.definitionChanged(context.effects, context.changedColumns); });
+    notifyViews(instance, [&](ControlView& view) { view.definitionChanged(context.effects); });
     // Outer reports have to be laid out again, too.
     for (RVInstance* outer = instance.parent; outer; outer = outer->parent) {
         ++outer->scaleGeneration;
-        if (outer->view) outer->view->definitionChanged(Effect::Relayout, {});
+        if (outer->view) outer->view->definitionChanged(Effect::Relayout);
     }
 }
 

@@ -266,7 +266,7 @@ RVInstance* RVNestedReport::report(std::int32_t row) {
             if (isRetrieving_) return;
             found_.laidOut.clear();
             found_.missingIn.reset();
-            notifyViews(parent_, [](ControlView& view) { view.definitionChanged(Effect::Relayout, {}); });
+            notifyViews(parent_, [](ControlView& view) { view.definitionChanged(Effect::Relayout); });
         };
         child_->watch = std::make_shared<RowWatch>(changed, [this] { bringUpToDate(); });
     }

@@ -168,7 +168,6 @@ Answer RVColumnGob::modify(RVSyntaxContext& context, std::u16string_view propert
     if (style == Kind::EditMask) chooseSpinOrCalendar(property);
     if (style == Kind::CheckBox && entry->attribute->form == Form::String)
         context.instance.table->column(column).values = checkBoxValues(checkBox);
-    if (has(entry->attribute->effects, Effect::Editor)) context.changedColumns.push_back(this);
     return answer;
 }
 

@@ -41,7 +41,7 @@ class ShownRows {
         }
         // The layout of the preview was for paper.
         if (wasPreview_ && instance->view)
-            quietly([&] { instance->view->definitionChanged(Effect::Relayout, {}); });
+            quietly([&] { instance->view->definitionChanged(Effect::Relayout); });
     }
     ShownRows(const ShownRows&) = delete;
     ShownRows& operator=(const ShownRows&) = delete;

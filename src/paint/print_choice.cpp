@@ -29,7 +29,7 @@ PrintChoiceScope::~PrintChoiceScope() {
     removeFrom(instance->print);
     // The layout depends on the printer.
     if (before_.printerName != chosen_.printerName && instance->view)
-        quietly([&] { instance->view->definitionChanged(Effect::Relayout, {}); });
+        quietly([&] { instance->view->definitionChanged(Effect::Relayout); });
 }
 
 void PrintChoiceScope::removeFrom(PrintSettings& print) const {

@@ -96,7 +96,7 @@ class PrintingState {
         quietly([&] {
             arrangeGrid(*instance, RVGridColumnOrder::Objects::KeepTheirColumn);
             // The layout was for paper.
-            if (instance->view) instance->view->definitionChanged(Effect::Relayout, {});
+            if (instance->view) instance->view->definitionChanged(Effect::Relayout);
         });
     }
     PrintingState(const PrintingState&) = delete;

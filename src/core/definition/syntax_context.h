@@ -77,8 +77,7 @@ struct RVSyntaxContext {
 
     // --- Only for Modify
     Effect effects = Effect::None;
-    RVGob* created = nullptr;            // the last object that was read
-    std::vector<RVGob*> changedColumns;  // their editors are created again
+    RVGob* created = nullptr;  // the last object that was read
     // Names (in lower case) that now refer to something else, or whose type has changed.
     std::vector<std::u16string> changedNames;
     // Work that sends events or needs the new layout. It is done after all changes have been applied.

@@ -133,7 +133,7 @@ void selectRows(RVInstance& instance, int first, int end, bool isSelected) {
             instance.selectedRows.erase(id);
     }
     if (instance.selectedRows.changes() == before) return;
-    notifyViews(instance, [](ControlView& view) { view.definitionChanged(Effect::Repaint, {}); });
+    notifyViews(instance, [](ControlView& view) { view.definitionChanged(Effect::Repaint); });
 }
 
 int setDetailHeight(RVInstance& instance, int first, int last, int height) {

@@ -85,9 +85,8 @@ void setValues(RVInstance& instance, int column, RVColumnDef& definition,
         appendCodeText(definition.values, entry);
         definition.values += u'/';
     }
-    RVGob* object = findColumnObject(instance, column);
-    if (instance.view && object)
-        instance.view->definitionChanged(Effect::Editor | Effect::Repaint, {&object, 1});
+    if (instance.view && findColumnObject(instance, column))
+        instance.view->definitionChanged(Effect::Editor | Effect::Repaint);
 }
 
 std::u16string_view sourceOf(const RVAttribute& expression) {

@@ -130,7 +130,7 @@ int32_t rvPosition(RVHandle control, const char16_t* object, const char16_t* ban
         instance.enterName(*gob);
         instance.dependencies.reset();
         notifyViews(instance, [](ControlView& view) {
-            view.definitionChanged(Effect::Relayout | Effect::Dependencies, {});
+            view.definitionChanged(Effect::Relayout | Effect::Dependencies);
         });
         return 0;
     });
