@@ -13,6 +13,7 @@ class RowReference {
     // `near` is a row number near which the record is probably found.
     RowReference(const RowIdentity& name, int near) : name_(name), row_(near) {}
 
+    const RowIdentity& name() const { return name_; }
     // Returns true if both refer to the same record, or both to none.
     bool operator==(const RowReference& other) const { return name_ == other.name_; }
 
