@@ -2,8 +2,11 @@
 
 #include <utility>
 
+#include "core/instance.h"
 #include "core/missing_rows.h"
+#include "core/rows/table_block.h"
 #include "data/report_job.h"
+#include "data/retrieve/retrieve.h"
 #include "platform/clock.h"
 
 namespace rowvane {
@@ -36,6 +39,13 @@ bool InnerRetrieve::isWorthwhile() const {
 
 void InnerRetrieve::cannotNow() {
     if (innermost) innermost->cannotNow_ = true;
+}
+
+void InnerRetrieve::requireSharedRows(RVInstance& inner) {
+    ReportJob* job = inner.table->sharePrimary ? ReportJob::of(inner) : nullptr;
+    if (!job) return;
+    if (const Status came = retrieveRest(inner); !came)
+        job->fail({-1, inner.libraryEntry + u": " + came.error().text});
 }
 
 bool InnerRetrieve::isReported() const {

@@ -28,6 +28,8 @@ class InnerRetrieve {
     // Marks the active retrieve as failed for a reason that can be temporary. Called by the code that
     // retrieves rows.
     static void cannotNow();
+    // Lets the job fail if a report inside another one shows the rows of a control that lacks some of them.
+    static void requireSharedRows(RVInstance& inner);
     // Returns whether the rows will be requested again later.
     bool mayComeLater() const { return cannotNow_ && (job_ || window_); }
 

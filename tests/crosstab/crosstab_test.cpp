@@ -867,6 +867,11 @@ TEST_F(Crosstab, KeepsItsRowsIfTheyCannotBeRetrievedAgain) {
     rvTableReset(*instance);
     EXPECT_EQ(rvTableRetrieve(*instance), RV_ERR_FAILED);
     EXPECT_FALSE(retrieveRest(*instance)) << "an empty crosstab isn't the result";
+    run(u"DELETE FROM sold");  // the error is in the first row now
+    rvTableReset(*instance);
+    EXPECT_TRUE(retrieveRest(*instance));
+    EXPECT_EQ(rvTableRetrieve(*instance), RV_ERR_FAILED);
+    EXPECT_FALSE(retrieveRest(*instance));
 }
 
 TEST_F(Crosstab, RefusesANestedRetrieve) {

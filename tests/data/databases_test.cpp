@@ -1439,14 +1439,15 @@ TEST_P(Databases, CallProcedures) {
     EXPECT_EQ(listed->table->data().text(*listed->table->data().primary[0], 2), odd);
 }
 
-// When the definition is compiled, its database isn't known. The quotes then seem to enclose the argument.
+// When the definition is compiled, its database isn't known. The quotes then seem to enclose the argument
+// ":id", and the comment doesn't seem to contain ":no".
 TEST_P(Databases, ReadTheirOwnCommentsAndStringsInASelect) {
     run(u"CREATE TABLE town (id INTEGER, name VARCHAR(9))");
     run(u"INSERT INTO town VALUES (1, 'it''s'), (2, 'it''s'), (3, 'x'), (4, 'x')");
     const std::u16string_view select =
         kind == "SQLite"       ? u"SELECT id AS [it's] FROM town WHERE name = 'it''s' OR id = :id"
-        : kind == "PostgreSQL" ? u"SELECT id FROM town WHERE name = $$it's$$ OR id = :id /* /* */ or */"
-                               : u"SELECT id FROM town # it's\n WHERE name = 'it\\'s' || id = :id # or";
+        : kind == "PostgreSQL" ? u"SELECT id FROM town WHERE name = $$it's$$ OR id = :id /* /* */ or :no */"
+                               : u"SELECT id FROM town # it's\n WHERE name = 'it\\'s' || id = :id # or :no";
     auto instance =
         report(withValues({select}, uR"(
             column=(type=long name=id dbname="id") retrieve="{}" arguments=(("id", number)))"),

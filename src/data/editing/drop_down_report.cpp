@@ -240,6 +240,7 @@ bool DropDownReport::makeReady(const RVInstance& parent, const RVColumnGob& colu
     if (!child_) return false;
     const RVTableBlock& table = *child_->table;
     if (!hasRows(table) && !isRetrieving_) retrieve(parent, column);
+    InnerRetrieve::requireSharedRows(*child_);
     const DropDownReportStyle& style = column.dropDownReport;
     if (listed_ != table.now() || displayName_ != style.displayColumn || dataName_ != style.dataColumn) {
         listRows(style, parent.table->column(column.column));

@@ -69,6 +69,7 @@ int shareData(RVInstance& with, RVInstance& secondary) {
     secondary.table->criteria.reset();
     bringDocumentsOfRecord(secondary, 0);
     rvSetEditCell(secondary, 0);
+    if (secondary.parent) (void)retrieveRest(primary);  // the report around it reads all rows
     return 0;
 }
 

@@ -26,6 +26,18 @@ std::u16string withReferences(const RVTableSource& source, std::u16string_view s
     return text;
 }
 
+bool areDeclared(RVTableSource& source) {
+    for (RVTableSource::Reference& reference : source.references) {
+        auto found =
+            std::find_if(source.arguments.begin(), source.arguments.end(), [&](const RVArgument& argument) {
+                return equalCaseBlind(argument.name, std::u16string_view(reference.text).substr(1));
+            });
+        if (found == source.arguments.end()) return false;
+        reference.argument = static_cast<int>(found - source.arguments.begin());
+    }
+    return true;
+}
+
 }  // namespace
 
 void splitReferences(RVTableSource& source, std::u16string_view text, SqlDialect dialect) {
@@ -50,15 +62,8 @@ bool resolveReferences(RVTableSource& source) {
     if (std::ranges::count(source.text, RVTableSource::referenceMark) !=
         static_cast<std::ptrdiff_t>(source.references.size()))
         return false;
-    for (RVTableSource::Reference& reference : source.references) {
-        auto found =
-            std::find_if(source.arguments.begin(), source.arguments.end(), [&](const RVArgument& argument) {
-                return equalCaseBlind(argument.name, std::u16string_view(reference.text).substr(1));
-            });
-        if (found == source.arguments.end()) return false;
-        reference.argument = static_cast<int>(found - source.arguments.begin());
-    }
-    return true;
+    // If the database isn't known yet, ":name" can be in a string or comment that only its server recognizes.
+    return areDeclared(source) || findReferences(source, postgresSql) || findReferences(source, mariadbSql);
 }
 
 bool setSourceText(RVTableSource& source, std::u16string_view text, SqlDialect dialect) {
@@ -66,12 +71,14 @@ bool setSourceText(RVTableSource& source, std::u16string_view text, SqlDialect d
     return resolveReferences(source);
 }
 
-void findReferences(RVTableSource& source, SqlDialect dialect) {
+bool findReferences(RVTableSource& source, SqlDialect dialect) {
     RVTableSource found;
     found.arguments = source.arguments;
-    if (!setSourceText(found, sourceTextWithReferences(source), dialect)) return;
+    splitReferences(found, sourceTextWithReferences(source), dialect);
+    if (!areDeclared(found)) return false;
     source.text = std::move(found.text);
     source.references = std::move(found.references);
+    return true;
 }
 
 std::u16string sourceTextWithReferences(const RVTableSource& source) {

@@ -19,8 +19,8 @@ bool resolveReferences(RVTableSource&);
 // Calls splitReferences() and resolveReferences().
 bool setSourceText(RVTableSource&, std::u16string_view, SqlDialect);
 // Finds the references again. A definition is compiled before its database is known, and can contain quotes
-// that aren't quotes for this database.
-void findReferences(RVTableSource&, SqlDialect);
+// that aren't quotes for this database. Returns false and changes nothing if one of them isn't declared.
+bool findReferences(RVTableSource&, SqlDialect);
 // Returns the retrieve statement or procedure call, including the references as they were written.
 std::u16string sourceTextWithReferences(const RVTableSource&);
 // Returns the select by which a control retrieves its rows. If the control has a connection, a graphic query

@@ -11,6 +11,7 @@
 #include "crosstab/crosstab_root.h"
 #include "crosstab/crosstab_source.h"
 #include "data/retrieve/result_columns.h"
+#include "data/retrieve/retrieve.h"
 #include "dialogs/crosstab_dialog.h"
 #include "host/api_frame.h"
 #include "objects/crosstab_gob.h"
@@ -50,6 +51,8 @@ std::u16string definitionOf(RVInstance& crosstab, CrosstabColumns columns) {
 
 RVHandle makeCrosstab(RVHandle report, RVHandle* made, CrosstabColumns columns) {
     return withControl(report, [=](RVInstance& instance) {
+        // If some rows are missing, the crosstab would lack their columns.
+        if (!hasAllRows(instance)) return makeControl(instance, {}, made);
         std::unique_ptr<RVInstance> described;
         if (instance.style != RVPresentationStyle::Crosstab) {
             described = crosstabFromReport(instance, columns);

@@ -46,7 +46,7 @@ struct OdbcServer {
     std::u16string_view keywords = {};  // a query for the keywords, if the driver doesn't report them
     // The prefix of a string literal in which each backslash is doubled, regardless of the settings.
     std::u16string_view escapeStart = {};
-    SqlDialect dialect = {};  // without escapesBackslashes, which depends on the settings
+    SqlDialect dialect = {};  // the settings of the server determine escapesBackslashes
     std::u16string_view binaryStart = u"X'";
     // A condition that compares numbers, even if the column has single precision, or another type than in the
     // report.

@@ -10,9 +10,13 @@ struct SqlDialect {
     bool hasDollarStrings = false;    // $$it's$$ and E'it\'s'
     bool hasBracketNames = false;     // [order]
     bool hasOrSigns = false;          // "a || b" and "a XOR b" are conditions
+    bool runsComments = false;        // "/*! or b */" and "/*M! or b */" belong to the statement
 };
 
 // For a statement whose database isn't known.
 inline constexpr SqlDialect standardSql{};
+inline constexpr SqlDialect postgresSql{.nestsComments = true, .hasDollarStrings = true};
+inline constexpr SqlDialect mariadbSql{
+    .hasHashComments = true, .escapesBackslashes = true, .hasOrSigns = true, .runsComments = true};
 
 }  // namespace rowvane

@@ -39,6 +39,14 @@ TEST(CrosstabInterface, ConvertsAReportIntoACrosstab) {
         EXPECT_EQ(ask(crosstab, u"rowvane.data"), u"N\t11\t20\r\nS\t5\t");
         EXPECT_EQ(ask(crosstab, u"evaluate('grand_sum_amount', 1)"), u"31");
     }
+
+    rvReset(report);
+    rvSetSelectStatement(report,
+                         u"SELECT 'N', 2003, 10 UNION ALL SELECT 'S', 2004, abs(-9223372036854775807 - 1)");
+    EXPECT_EQ(rvRetrieve(report, nullptr, 0), RV_ERR_FAILED);
+    EXPECT_EQ(rvRowCount(report), 1);
+    RVHandle partial = nullptr;
+    EXPECT_EQ(rvCrosstabDef(report, &partial), nullptr) << "a column would be missing";
     for (RVHandle made : {report, fixed, dynamic}) rvFree(made);
     rvTransactionFree(transaction);
 }

@@ -190,6 +190,40 @@ TEST_F(ReportJobs, FailEachTimeIfTheDatabaseReportsAnErrorBetweenTheRows) {
         }
 }
 
+TEST_F(ReportJobs, FailIfAListShowsTheRowsOfAnIncompleteControl) {
+    run(R"(
+        ALTER TABLE town RENAME TO towns; CREATE TABLE fault (x); INSERT INTO fault VALUES (1);
+        CREATE VIEW town AS SELECT * FROM towns UNION ALL SELECT 9, abs(-9223372036854775807 - 1) FROM fault)");
+    open(bills + std::u16string(withTowns));
+    const RVHandle towns = compileControl(std::filesystem::path(content(folder / "towns.rv")).u16string());
+    rvSetTrans(towns, connection);
+    EXPECT_EQ(rvRetrieve(towns, nullptr, 0), RV_ERR_FAILED);
+    ASSERT_EQ(rvShareData(towns, rvFindChildInstance(control, u"town")), 0);
+    for (const Way& way : ways()) {
+        SCOPED_TRACE(way.name);
+        EXPECT_LT(way.make(control), 0);
+        EXPECT_THAT(message(), testing::HasSubstr("integer overflow"));
+    }
+    run("DELETE FROM fault");
+    EXPECT_EQ(rvRetrieve(towns, nullptr, 0), 2);
+    EXPECT_GE(ways()[0].make(control), 0) << message();
+    rvFree(towns);
+}
+
+TEST_F(ReportJobs, ContainNamesFromRowsThatAnotherWindowHasNotNeededYet) {
+    run("WITH n(i) AS (SELECT 10 UNION ALL SELECT i + 1 FROM n WHERE i < 300) "
+        "INSERT INTO town SELECT i, 'Town ' || i FROM n; UPDATE bill SET town = 299");
+    RVHandle towns = compileControl(std::filesystem::path(content(folder / "towns.rv")).u16string());
+    rvModify(towns, u"rowvane.retrieve.asneeded=yes");
+    rvSetTrans(towns, connection);
+    towns = rvCreateWindow(u"", u"", RV_STYLE_VISIBLE, 0, 0, 300, 200, nullptr, 0, nullptr, towns);
+    EXPECT_LT(rvRetrieve(towns, nullptr, 0), 100);
+    open(bills + std::u16string(withTowns));
+    ASSERT_EQ(rvShareData(towns, rvFindChildInstance(control, u"town")), 0);
+    EXPECT_THAT(answer(u"rowvane.data.html"), testing::HasSubstr("Town 299"));
+    rvFree(towns);
+}
+
 // These properties return pages that a host program publishes.
 TEST_F(ReportJobs, PublishNoIncompletePages) {
     for (const std::u16string inner : {withLines, withTowns})
