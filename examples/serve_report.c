@@ -269,7 +269,8 @@ static enum MHD_Result sendFile(Server *server, struct MHD_Connection *connectio
         if (strcmp(ending, types[i][0]) == 0) type = types[i][1];
     if (!type || strchr(name, '/')) return refuse(connection, MHD_HTTP_NOT_FOUND);
     char path[PATH_MAX];
-    if (snprintf(path, sizeof path, "%s/%s", server->folder, name) >= (int)sizeof path) return refuse(connection, MHD_HTTP_NOT_FOUND);
+    if (snprintf(path, sizeof path, "%s/%s", server->folder, name) >= (int)sizeof path)
+        return refuse(connection, MHD_HTTP_NOT_FOUND);
     int file = open(path, O_RDONLY | O_NOFOLLOW);
     off_t length = file < 0 ? -1 : lseek(file, 0, SEEK_END);
     if (length < 0) return refuse(connection, MHD_HTTP_NOT_FOUND);
