@@ -143,6 +143,19 @@ bool lacksField(RVHandle control, const std::u16string& message) {
     return lacks;
 }
 
+// Returns true if the message is only about the filter or the sort keys. The report then shows its rows
+// without them. For a crosstab, the library checks them after the retrieve, because they can use generated
+// columns.
+bool isAboutOrder(RVHandle control, std::u16string message) {
+    message.insert(0, 1, u'\n');
+    for (const std::string name : {"rowvane.table.sort", "rowvane.table.filter"}) {
+        const std::u16string start = u'\n' + toUtf16(propertyOf(control, name)) + u": ";
+        const std::size_t at = message.find(start);
+        if (at != message.npos) message.erase(at, message.find(u'\n', at + start.size()) - at);
+    }
+    return message.empty();
+}
+
 // Splits a request into its properties. Quotes and parentheses can contain spaces.
 std::vector<std::string> properties(const std::string& request) {
     std::vector<std::string> all;
@@ -291,9 +304,12 @@ bool Report::load(const std::string& name) {
 void Report::printMessage() {
     const char16_t* message = rvGetMessageText(control_.get());
     if (!message || !*message || message == message_) return;
+    std::u16string news = message;
+    // The library can append lines to a message that was already printed.
+    if (!message_.empty() && news.starts_with(message_ + u'\n')) news.erase(0, message_.size() + 1);
     message_ = message;
-    std::cerr << "rowvane: " << toUtf8(message) << '\n';
-    isComplete_ = false;
+    std::cerr << "rowvane: " << toUtf8(news.c_str()) << '\n';
+    if (!isAboutOrder(control_.get(), news)) isComplete_ = false;
 }
 
 std::u16string Report::definitionFor(const std::string& select, const std::string& style) {

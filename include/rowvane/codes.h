@@ -60,8 +60,8 @@ enum RVControlStyle {
 enum RVControlMessage {
     RV_MSG_RELOAD_EDITOR = 1302, /* -> rvReloadEditor */
     /* showProgress -> rvPrint. Add 0x10 to let the user choose the printer and its settings first: the result is
-     * RV_ERR_FAILED if the user cancels. The properties "rowvane.print.*" contain the chosen pages and copies only until
-     * the job has ended. */
+     * RV_ERR_FAILED if the user cancels. The properties "rowvane.print.*" contain the chosen pages and copies only
+     * until the job has ended. */
     RV_MSG_PRINT = 1303,
     RV_MSG_UPDATE = 1304, /* keepEdit, keepStatus -> rvUpdate */
     /* -, const RVSaveAsRequest * -> rvSaveAs. If lParam is null, the user is asked for a file, and wParam is the

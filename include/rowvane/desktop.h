@@ -133,8 +133,8 @@ typedef struct RVPrintQuestion {
     int32_t orientation, color, duplex, paperSize, paperSource, scale, quality;
     int32_t currentPage; /* the page that the user sees, or 0 if the window doesn't show pages */
     RVPaper paper;       /* the present paper, also if `paperSize` is 0 */
-    /* Set it to 1 if `printer` doesn't print on paper, but writes a file that the user has chosen. The library then uses
-     * this printer for one job only. */
+    /* Set it to 1 if `printer` doesn't print on paper, but writes a file that the user has chosen. The library then
+     * uses this printer for one job only. */
     int32_t toFile;
 } RVPrintQuestion;
 

@@ -77,8 +77,8 @@
  *       exist in the server's control.
  *     - New rows, with the status RV_STATUS_NEW or RV_STATUS_NEW_CHANGED: copy all items. The server may have received
  *       and saved such a row before. Only insert it if the server's control doesn't contain it.
- *     - Documents: their status doesn't tell whether they have changed. In all rows, compare them with rvGetDocument,
- *       and copy those that differ with rvSetDocument.
+ *     - Documents: their status doesn't tell whether they have changed. In all rows, compare them with rvGetDocument
+ *       (rowvane/documents.h), and copy those that differ with rvSetDocument.
  *
  * The host program has to decide what is right in these cases:
  *     - Another user has changed the same item or document. To find out, call rvGetItemString for the second control

@@ -118,8 +118,8 @@
  * if the browser inserted or deleted them itself ("pagingmethod" 2).
  *
  * Users can change and delete all rows that their control has retrieved, even if a row belongs to another user by now.
- * To prevent this, set "key=yes" for the column that contains the owner. Alternatively, set "update=yes" for this column
- * and "updatewhere=1" for the table. "Update" then leaves the row as it is in the database.
+ * To prevent this, set "key=yes" for the column that contains the owner. Alternatively, set "update=yes" for this
+ * column and "updatewhere=1" for the table. "Update" then leaves the row as it is in the database.
  *
  * If the host program stores pictures from users, check their size in pixels first. A file of 35 bytes can declare 65
  * million pixels. Each PDF file with this picture would then take 3 seconds and 540 MB of memory.

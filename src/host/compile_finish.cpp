@@ -74,8 +74,11 @@ void nameComputedColumns(RVSyntaxContext& context) {
 
 void note(RVInstance& instance, const std::u16string& source, const std::u16string& fault) {
     if (fault.empty() || source.empty()) return;
+    const std::u16string line = source + u": " + fault;
+    // The expressions of a crosstab are checked each time its columns change.
+    if ((u'\n' + instance.messageText + u'\n').find(u'\n' + line + u'\n') != std::u16string::npos) return;
     if (!instance.messageText.empty()) instance.messageText += u'\n';
-    instance.messageText += source + u": " + fault;
+    instance.messageText += line;
 }
 
 void noteSort(RVInstance& instance, const std::vector<SortKey>& keys) {

@@ -1,6 +1,8 @@
 #include "core/rows/spill_file.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -46,4 +48,45 @@ TEST(SpillFile, ManySmallOnesShareFewFiles) {
     files.erase(files.begin() + 1, files.end());
     files[0]->truncate();
     EXPECT_LE(openFiles(), before + 1);
+}
+
+// Programs that become daemons close all files that they have inherited. Their next files then get the same
+// descriptors.
+TEST(SpillFile, LeavesOtherFilesAloneIfTheProgramClosesIt) {
+    const pid_t child = fork();
+    if (child != 0) {
+        int status = -1;
+        waitpid(child, &status, 0);
+        EXPECT_EQ(status, 0);
+        return;
+    }
+    int faults = 0;
+    const auto expect = [&](bool isRight) { faults = 2 * faults + !isRight; };
+    constexpr std::size_t smallest = 1, large = 1 << 20;
+    const auto file = RVSpillFile::open();
+    std::vector<std::span<std::byte>> rows{file->extend(smallest), file->extend(large)};
+    close_range(3, ~0U, 0);
+    std::vector<int> others;
+    for (int i = 0; i < 5; ++i) others.push_back(open("/tmp", O_TMPFILE | O_RDWR, 0600));
+
+    rows.push_back(file->extend(large));
+    const auto next = RVSpillFile::open();
+    rows.push_back(next->extend(smallest));
+    for (std::span<std::byte> piece : rows) piece[0] = std::byte{1};
+    const pid_t grandchild = fork();
+    for (std::span<std::byte> piece : rows) expect(piece[0] == std::byte{1});
+    if (grandchild == 0) {
+        for (std::span<std::byte> piece : rows) piece[0] = std::byte{2};
+        _exit(faults);
+    }
+    int status = -1;
+    waitpid(grandchild, &status, 0);
+    expect(status == 0);
+    for (std::span<std::byte> piece : rows) expect(piece[0] == std::byte{1});
+    file->truncate();
+    for (int other : others) {
+        struct stat content;
+        expect(fstat(other, &content) == 0 && content.st_size == 0);
+    }
+    _exit(faults != 0);
 }

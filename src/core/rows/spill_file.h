@@ -5,6 +5,8 @@
 #include <span>
 #include <vector>
 
+#include "core/rows/temporary_file.h"
+
 namespace rowvane {
 
 // A temporary file that contains rows. Its pieces are mapped into memory, so that code reads the rows as
@@ -24,10 +26,13 @@ class RVSpillFile {
     void truncate();
 
  private:
-    explicit RVSpillFile(int descriptor) : descriptor_(descriptor) {}
+    RVSpillFile() = default;
+    // Closes the current file, and keeps its pieces. The system frees its disk space after the last piece has
+    // been released. The next piece is in a new file.
+    void leave();
 
-    int descriptor_;
-    std::size_t size_ = 0;
+    TemporaryFile file_;
+    std::size_t size_ = 0;  // of the current file, which contains the last pieces
     std::vector<std::span<std::byte>> pieces_;
 };
 
