@@ -194,6 +194,7 @@ Status PrintJob::run() {
     }
     // Event handlers can change the settings for the next job.
     DesktopPrintJob desktopJob = chosen.desktopJob();
+    desktopJob.isSetUp = options_.choice.isOfDesktop;
     constexpr int oneSide = 1;
     isTwoSided_ = own && chosen.isOfDesktop() && desktopPassesPrintSettings() &&
                   !options_.choice.filePrinter && desktopJob.duplex > oneSide;

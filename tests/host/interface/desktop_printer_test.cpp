@@ -52,6 +52,7 @@ class DesktopPrinterTest : public testing::Test {
             auto& test = *static_cast<DesktopPrinterTest*>(self);
             test.printer = job->printer;
             test.settings = {job->color, job->duplex, job->paperSource, job->quality};
+            test.isSetUp = job->isSetUp;
             test.pages = pagesOf(job->path);
             return test.takesJobs;
         };
@@ -135,7 +136,7 @@ class DesktopPrinterTest : public testing::Test {
 
     RVHandle control = nullptr;
     int searches = 0;
-    bool isOn = true, takesJobs = true;
+    bool isOn = true, takesJobs = true, isSetUp = false;
     RVPaper paper{};
     std::string words;
     std::u16string printer;
@@ -286,9 +287,11 @@ TEST_F(DesktopPrinterTest, UsesAPrinterThatWritesAFileOnlyOnce) {
     makeLetters(u"");
     ASSERT_EQ(rvSendMessage(control, RV_MSG_PRINT, asksFirst, 0), 0);
     EXPECT_EQ(printer, u"file");
+    EXPECT_TRUE(isSetUp);
     EXPECT_EQ(pages.size(), 4u) << "a file contains no empty pages";
     ASSERT_EQ(rvPrint(control, 0), 0);
     EXPECT_EQ(printer, u"label");
+    EXPECT_FALSE(isSetUp);
 }
 
 TEST_F(DesktopPrinterTest, SnapshotsContainNothingThatTheUserHasChosenForPrinting) {
