@@ -223,8 +223,8 @@ constexpr Meaning meanings[] = {
     {u"print.duplex",
      u"0 printer default, 1 one side, 2 both sides, turned over the short edge, 3 both sides, turned over "
      u"the long edge. With 2 and 3, letters, copies, and groups with resetpagecount=yes begin on a new "
-     u"sheet: empty pages are printed before them. Groups in nested reports don't. With 0, this isn't done, "
-     u"even if the printer prints on both sides"},
+     u"sheet: empty pages are printed before them. With 0, this isn't done, even if the printer prints on "
+     u"both sides"},
     {u"print.filename", u": the PDF or PNG file to which the pages are written"},
     {u"print.orientation", u"0 printer default, 1 landscape, 2 portrait"},
     {u"print.page.range", u": the pages to print, \"2,5,8-10\""},
