@@ -275,9 +275,9 @@ void rvRichTextImageIn(RVImageLoadContext& context, std::uint32_t number) {
     RVInstance& instance = context.syntax.instance;
     RVRichTextSettings& settings = richTextOf(instance);
     layouts().document.read(context, record, settings.self());
-    settings.detail = context.rvImageInString(record.block(detailTextOffset));
-    settings.header = context.rvImageInString(record.block(headerTextOffset));
-    settings.footer = context.rvImageInString(record.block(footerTextOffset));
+    settings.detail = context.documentText(record.block(detailTextOffset));
+    settings.header = context.documentText(record.block(headerTextOffset));
+    settings.footer = context.documentText(record.block(footerTextOffset));
     for (std::size_t offset : {columnsOffset, fieldsOffset}) {
         std::vector<ImageRecord> records;
         for (std::uint32_t next = record.block(offset); next != 0 && !context.failed();) {

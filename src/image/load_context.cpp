@@ -2,6 +2,7 @@
 
 #include <array>
 #include <bit>
+#include <cstring>
 
 #include "core/definition/syntax_read.h"
 #include "image/image_format.h"
@@ -93,12 +94,25 @@ ImageRecord RVImageLoadContext::take(std::uint32_t number, std::size_t size) {
     return share(number, size, Use::Record);
 }
 
-std::u16string RVImageLoadContext::rvImageInString(std::uint32_t number) {
+std::span<const std::byte> RVImageLoadContext::textBytes(std::uint32_t number) {
     const ImageRecord record = share(number, sizeof(char16_t), Use::Text);
     if (record.size() > textLeft_) fail();
     if (!record || failed_) return {};
     textLeft_ -= record.size();
-    return wideText(blocks_[number - 1].bytes);
+    return blocks_[number - 1].bytes;
+}
+
+std::u16string RVImageLoadContext::rvImageInString(std::uint32_t number) {
+    return wideText(textBytes(number));
+}
+
+std::u16string RVImageLoadContext::documentText(std::uint32_t number) {
+    const std::span<const std::byte> bytes = textBytes(number);
+    if (bytes.empty()) return {};
+    std::u16string text(bytes.size() / sizeof(char16_t), u'\0');
+    std::memcpy(text.data(), bytes.data(), text.size() * sizeof(char16_t));
+    text.resize(text.find_last_not_of(u'\0') + 1);
+    return text;
 }
 
 RVImageLoadContext::Source RVImageLoadContext::sourceOf(std::uint32_t number) {

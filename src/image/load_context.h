@@ -67,6 +67,8 @@ class RVImageLoadContext {
     ImageRecord share(std::uint32_t number, std::size_t size, Use);
 
     std::u16string rvImageInString(std::uint32_t number);
+    // Returns a document, which can contain zeros.
+    std::u16string documentText(std::uint32_t number);
     // Returns null for number 0.
     RVAttribute rvImageInExpr(std::uint32_t number, RootKind, Axis = Axis::None);
     std::vector<RVAttribute> rvImageInExprArray(std::uint32_t number, RootKind);
@@ -81,6 +83,8 @@ class RVImageLoadContext {
 
  private:
     void readBlocks(std::span<const std::byte> image);
+    // Returns a string with its terminating zero.
+    std::span<const std::byte> textBytes(std::uint32_t number);
 
     struct Block {
         std::span<const std::byte> bytes;

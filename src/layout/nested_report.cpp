@@ -648,6 +648,17 @@ std::optional<RVNestedReport::Shown> RVNestedReport::showIn(const Rect& room, co
     return shown;
 }
 
+std::vector<std::int32_t> RVNestedReport::pagesOnNewSheets(std::int32_t row) const {
+    const RVRowRecord* record = parent_.table->row(row);
+    const auto found = record ? found_.laidOut.find(record->id) : found_.laidOut.end();
+    if (found == found_.laidOut.end()) return {};
+    const RVLayout& layout = found->second.layout;
+    std::vector<std::int32_t> pages;
+    for (const std::int32_t page : layout.numberRestarts()) pages.push_back(page / layout.columns());
+    if (!pages.empty()) pages.push_back((layout.pages() - 1) / layout.columns() + 1);
+    return pages;
+}
+
 RVNestedReport::LentLayout RVNestedReport::lendLayout(std::int32_t row) {
     LaidOut& laidOut = found_.laidOut.at(parent_.table->row(row)->id);
     return {std::move(laidOut.layout), std::exchange(laidOut.scaleGeneration, 0)};

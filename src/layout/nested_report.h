@@ -73,6 +73,10 @@ class RVNestedReport {
     // Prepares the report to be drawn for a row. `update` is the area that must be drawn. Returns nothing if
     // there is nothing to show.
     std::optional<Shown> showIn(const Rect& place, const Rect& update, std::int32_t row, FontSource);
+    // For two-sided printing: returns the pages that begin on a new sheet, for a row that is laid out. These
+    // are the pages on which the page numbers of groups begin again, and the page after the report. Page 0 is
+    // the one on which the object begins.
+    std::vector<std::int32_t> pagesOnNewSheets(std::int32_t row) const;
     // The layout of a row, which the caller borrows while it draws. If it isn't returned, the row is laid out
     // again.
     struct LentLayout {

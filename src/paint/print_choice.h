@@ -18,6 +18,8 @@ struct PrintChoice {
     std::optional<std::u16string> fileName = {};
     // A printer of the desktop that writes a file instead of printing on paper.
     std::optional<std::u16string> filePrinter = {};
+    // The user has chosen this in the print dialog of the desktop.
+    bool isOfDesktop = false;
 };
 
 // Stores a choice in the print settings of a report, so that event handlers can read it. The destructor

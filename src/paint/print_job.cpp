@@ -18,8 +18,11 @@
 #include "data/retrieve/retrieve.h"
 #include "expr/page_layout.h"
 #include "layout/device_scale.h"
+#include "layout/nested_report.h"
 #include "layout/printer.h"
 #include "layout/report_root.h"
+#include "layout/sliding_object.h"
+#include "objects/report_gob.h"
 #include "paint/page_range.h"
 #include "paint/printed_pages.h"
 #include "paint/report_view.h"
@@ -46,6 +49,10 @@ constexpr std::u16string_view dialogInstance = u"instance";
 
 Error cancelled() {
     return {-1, u"The print job was cancelled."};
+}
+
+bool isReport(const std::unique_ptr<RVGob>& object) {
+    return object->kind() == RVGobKind::Report;
 }
 
 // Disables the window of a control while it prints. The window remains visible.
@@ -152,6 +159,7 @@ class PrintJob {
     void printPage(int page);
     bool isWanted(int page);
     void layOut();
+    void addPagesOfNestedReports();
     // For two-sided printing: prints an empty page if a letter or a copy would begin on the back of another
     // one.
     void beginSheet(int page);
@@ -194,6 +202,7 @@ Status PrintJob::run() {
     }
     // Event handlers can change the settings for the next job.
     DesktopPrintJob desktopJob = chosen.desktopJob();
+    desktopJob.isSetUp = options_.choice.isOfDesktop;
     constexpr int oneSide = 1;
     isTwoSided_ = own && chosen.isOfDesktop() && desktopPassesPrintSettings() &&
                   !options_.choice.filePrinter && desktopJob.duplex > oneSide;
@@ -299,8 +308,27 @@ void PrintJob::layOut() {
     if (!isTwoSided_) return;
     const RVLayout& layout = view_.layout;
     for (const std::int32_t page : layout.numberRestarts()) firstPages_.insert(page / layout.columns() + 1);
-    if (instance_.style != RVPresentationStyle::RichText) return;
-    for (std::int32_t row = 0; row < layout.rowCount(); ++row) firstPages_.insert(layout.absolutePage(row));
+    if (instance_.style == RVPresentationStyle::RichText)
+        for (std::int32_t row = 0; row < layout.rowCount(); ++row)
+            firstPages_.insert(layout.absolutePage(row));
+    else if (std::ranges::any_of(instance_.detail->objects(), isReport))
+        addPagesOfNestedReports();
+}
+
+void PrintJob::addPagesOfNestedReports() {
+    const RVLayout& layout = view_.layout;
+    RVPaintContext context(instance_, printer_->canvas().fontSource());
+    RVSlidingObject objects(instance_, context);
+    for (std::int32_t row = 0; row < layout.rowCount(); ++row) {
+        const LayoutLine line = *layout.line(row);
+        for (const PlacedObject& object : objects.place(*instance_.detail, line, layout.placeAt(line.top))) {
+            if (object.gob->kind() != RVGobKind::Report) continue;
+            const std::int32_t first = layout.pageAt(line.top + object.rect.top) / layout.columns() + 1;
+            const auto& nested = RVNestedReport::of(instance_, static_cast<RVReportGob&>(*object.gob));
+            for (const std::int32_t page : nested.pagesOnNewSheets(object.row))
+                firstPages_.insert(first + page);
+        }
+    }
 }
 
 void PrintJob::beginSheet(int page) {

@@ -175,7 +175,7 @@ TEST(DefinitionImage, IsReadBackWithTheSameSyntax) {
                 level=(collapsedtreenodeicontranscolor="7"))
             sparse(names="id"))=",
         uR"(
-            release 10.5; rowvane(processing=7 richtext.toolbar=yes) detail(text="Dear ~"you~"")
+            release 10.5; rowvane(processing=7 richtext.toolbar=yes) detail(text="Dear ~"~000you~"")
             table(column=(type=long name=id dbname="id"))
             column(id=1)
             compute(name=c expression="id")

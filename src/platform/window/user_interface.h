@@ -111,6 +111,7 @@ struct DesktopPrintJob {
     int duplex = 0;
     int paperSource = 0;
     int quality = 0;
+    bool isSetUp = false;  // the user has confirmed the print dialog of the desktop for this job
 };
 
 // Specifies whether a cached result about a printer is sufficient. Printers can be added or removed, but a
