@@ -124,6 +124,9 @@ TEST(Rtf, EachSectionHasItsHeaderAndFooter) {
         {u"\\titlepg{\\headerf head}{\\header all}a", "a| 0:head| 0:all|"},
         {u"\\titlepg{\\footer all}a\\sect b", "a|b| 0: 0:all| page 1: 1:all|"},
         {u"{\\headerf never}a\\sect\\sectd\\titlepg{\\headerf head}b", "a|b| 0: page 1:head| 1:"},
+        // Frames can contain sections, which have no pages.
+        {u"\\titlepg{\\headerf head}{\\shp{\\*\\shpinst{\\shptxt F\\par\\sect\\sectd\\sbknone}}}a",
+         "F|a| 0:head| 0:"},
     };
     for (const auto& [rtf, text] : cases) {
         const RichDocument document = readRtf(u"{\\rtf1" + std::u16string(rtf) + u"}");
