@@ -124,6 +124,9 @@ TEST(Rtf, EachSectionHasItsHeaderAndFooter) {
         {u"\\titlepg{\\headerf head}{\\header all}a", "a| 0:head| 0:all|"},
         {u"\\titlepg{\\footer all}a\\sect b", "a|b| 0: 0:all| page 1: 1:all|"},
         {u"{\\headerf never}a\\sect\\sectd\\titlepg{\\headerf head}b", "a|b| 0: page 1:head| 1:"},
+        // Frames can contain sections, which have no pages.
+        {u"\\titlepg{\\headerf head}{\\shp{\\*\\shpinst{\\shptxt F\\par\\sect\\sectd\\sbknone}}}a",
+         "F|a| 0:head| 0:"},
     };
     for (const auto& [rtf, text] : cases) {
         const RichDocument document = readRtf(u"{\\rtf1" + std::u16string(rtf) + u"}");
@@ -142,7 +145,9 @@ TEST(Rtf, UsesTheFontOfTheStyleSheet) {
         {u"\\pard\\plain\\s25\\fs30 a", 30},
         {u"\\pard\\plain a", 24},
         {u"\\pard\\plain\\s2 a", 24},  // based on itself
-        {u"\\pard\\plain\\fs16{\\listtext\\pard\\plain 1.\\tab}\\fs20 a", 16}};
+        {u"\\pard\\plain\\fs16{\\listtext\\pard\\plain 1.\\tab}\\fs20 a", 16},
+        // Other word processors write the number with its own font before the settings of its paragraph.
+        {u"\\fs36{\\listtext\\pard\\plain\\f0 1.\\tab}\\pard\\plain\\fs20 a", 24}};
     for (const auto& [rtf, halfPoints] : cases) {
         const RichDocument document =
             readRtf(u"{\\rtf1{\\stylesheet{\\fs20 Normal;}{\\s2\\sbasedon2 X;}{\\s25\\sbasedon0\\b Body;}}" +

@@ -111,15 +111,27 @@ TEST(TextFlow, ReservesSpaceForTheHeadersAndFootersOfSections) {
     }
 }
 
-// In word processors, the border of such a table is in the margin.
 TEST(TextFlow, ShowsTheRightBorderOfATableAsWideAsTheText) {
-    const TextFlow found =
-        flow(u"\\trowd\\trleft-100\\cellx1000\\clbrdrr\\brdrs\\brdrw20\\cellx2100\\intbl a\\cell b\\cell\\row"
-             u"\\trowd\\trleft-100\\cellx1000\\intbl c\\cell\\row",
-             {.width = 100});
-    EXPECT_EQ(places(found), "a@0,0 b@49,0 c@0,10 ");
-    ASSERT_EQ(found.boxes.size(), 1);
-    EXPECT_EQ(found.boxes[0].place, (Rect{99, 0, 100, 10}));
+    const struct {
+        std::u16string_view gap, text;
+        const char* places;
+    } cases[] = {
+        // In word processors, the gaps of this table are in the margins. Its lines aren't broken again.
+        {u"\\trgaph100", u"a\\cell bbbbbbb", "a@5,0 bbbbbbb@60,0 "},
+        {u"\\trgaph100", u"a\\cell\\qr b", "a@5,0 b@89,0 "},
+        // This table is too wide.
+        {u"", u"a\\cell b", "a@0,0 b@49,0 "},
+    };
+    for (const auto& [gap, text, expected] : cases) {
+        const TextFlow found =
+            flow(u"\\trowd" + std::u16string(gap) +
+                     u"\\trleft-100\\cellx1000\\clbrdrr\\brdrs\\brdrw20\\cellx2100\\intbl " +
+                     std::u16string(text) + u"\\cell\\row",
+                 {.width = 100});
+        EXPECT_EQ(places(found), expected);
+        ASSERT_EQ(found.boxes.size(), 1);
+        EXPECT_EQ(found.boxes[0].place, (Rect{99, 0, 100, 10}));
+    }
 }
 
 TEST(TextFlow, DrawsLinesInTabs) {
