@@ -32,12 +32,10 @@ std::unique_ptr<RVInstance> report(std::u16string_view statements, int rows) {
 }
 
 void pages(benchmark::State& state, RVInstance& instance) {
-    int pages = 0;
-    for (auto _ : state) {
-        RVLayout laidOut = layout(instance, {.medium = LayoutRequest::Medium::Pages, .height = 1000});
-        pages = laidOut.pages();
-    }
-    state.counters["pages"] = pages;
+    const LayoutRequest request{.medium = LayoutRequest::Medium::Pages, .height = 1000};
+    // Don't measure the first use of memory, which is slow in a virtual machine.
+    state.counters["pages"] = layout(instance, request).pages();
+    for (auto _ : state) benchmark::DoNotOptimize(layout(instance, request));
     state.SetItemsProcessed(state.iterations() * instance.table->rowCount());
 }
 
@@ -46,8 +44,8 @@ void LayoutFixedRows(benchmark::State& state) {
     pages(state, *instance);
 }
 
-std::unique_ptr<RVInstance> groupedReport(int rows) {
-    constexpr int rowsInGroup = 10;
+std::unique_ptr<RVInstance> groupedReport() {
+    constexpr int rows = 1'000'000, rowsInGroup = 10;
     constexpr const char16_t* bands = uR"(
         rowvane(units=1) header(height=40) detail(height=20)
         group(level=1 by=("a") header.height=30 trailer.height=20))";
@@ -58,7 +56,7 @@ std::unique_ptr<RVInstance> groupedReport(int rows) {
 }
 
 void LayoutGroupedRows(benchmark::State& state) {
-    auto instance = groupedReport(static_cast<int>(state.range(0)));
+    auto instance = groupedReport();
     pages(state, *instance);
 }
 
@@ -118,7 +116,7 @@ void LimitMeasuredTexts(benchmark::State& state) {
 }
 
 void FindRowAtPlace(benchmark::State& state) {
-    auto instance = groupedReport(1'000'000);
+    auto instance = groupedReport();
     RVLayout laidOut = layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 1000});
     std::int64_t y = 0;
     for (auto _ : state) {
@@ -130,7 +128,7 @@ void FindRowAtPlace(benchmark::State& state) {
 }  // namespace
 
 BENCHMARK(LayoutFixedRows)->Unit(benchmark::kMillisecond);
-BENCHMARK(LayoutGroupedRows)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(LayoutGroupedRows)->Unit(benchmark::kMillisecond);
 BENCHMARK(FindRowsOfGroups)->Arg(10'000)->Arg(100'000)->Unit(benchmark::kMillisecond);
 BENCHMARK(LayoutAutosizedRows)->Unit(benchmark::kMillisecond);
 BENCHMARK(LayoutAfterAnEdit)->Unit(benchmark::kMillisecond);

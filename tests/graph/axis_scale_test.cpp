@@ -68,21 +68,22 @@ TEST(Axis, IncludesAllDataWhateverItIsRoundedTo) {
 
 TEST(Axis, HasRoundTicksWhateverItIsRoundedTo) {
     const struct {
-        double roundTo, most;
+        double roundTo, least, most;
         BGRScaleType scale;
         const char* expected;
     } cases[] = {
-        {10, 128, linear, "0 26 52 78 104 130 "},
-        {0.001, 501.38, linear, "0 100 200 300 400 500 600 "},
-        {0.25, 8.1, linear, "0 2 4 6 8 10 "},
-        {2, 30, BGRScaleType::Log10, "1 2 4 8 16 32 "},
-        {0.01, 3000, BGRScaleType::Log10, "1 10 100 1000 10000 "},
+        {10, 1, 128, linear, "0 26 52 78 104 130 "},
+        {0.001, 1, 501.38, linear, "0 100 200 300 400 500 600 "},
+        {0.25, 1, 8.1, linear, "0 2 4 6 8 10 "},
+        {20, -7, 134, linear, "0 40 80 120 160 -40 "},
+        {2, 1, 30, BGRScaleType::Log10, "1 2 4 8 16 32 "},
+        {0.01, 1, 3000, BGRScaleType::Log10, "1 10 100 1000 10000 "},
     };
     for (const auto& each : cases) {
         BGRAxis axis(BGRAxisKind::Value);
         axis.scaleType = each.scale;
         axis.roundTo = each.roundTo;
-        scaleAxis(axis, {BGRValue(1), BGRValue(each.most)});
+        scaleAxis(axis, {BGRValue(each.least), BGRValue(each.most)});
         EXPECT_EQ(ticks(axis), each.expected) << each.roundTo;
     }
 }

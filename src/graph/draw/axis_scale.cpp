@@ -97,12 +97,12 @@ double roundedUp(double number) {
     return std::ceil(whole / power - tolerance) * power;
 }
 
-// Returns a multiple of the unit that divides the range into few steps. If possible, it begins with 1, 2, 25
-// or 5.
+// Returns a multiple of the unit that divides the range into few steps. If possible, it begins with 1, 2, 25,
+// 4 or 5.
 double roundStep(double range, double unit) {
     const double least = roundedUp(range / unit / mostDivisions);
     for (double count = least; count < 10 * least; count = roundedUp(count * 1.05))
-        for (int digits : {10, 20, 25, 50})
+        for (int digits : {10, 20, 25, 40, 50})
             if (std::abs(leadingDigits(count * unit) - digits) < tolerance) return count * unit;
     return least * unit;
 }
