@@ -145,9 +145,7 @@ TEST(Rtf, UsesTheFontOfTheStyleSheet) {
         {u"\\pard\\plain\\s25\\fs30 a", 30},
         {u"\\pard\\plain a", 24},
         {u"\\pard\\plain\\s2 a", 24},  // based on itself
-        {u"\\pard\\plain\\fs16{\\listtext\\pard\\plain 1.\\tab}\\fs20 a", 16},
-        // Other word processors write the number with its own font before the settings of its paragraph.
-        {u"\\fs36{\\listtext\\pard\\plain\\f0 1.\\tab}\\pard\\plain\\fs20 a", 24}};
+        {u"\\pard\\plain\\fs16{\\listtext\\pard\\plain 1.\\tab}\\fs20 a", 16}};
     for (const auto& [rtf, halfPoints] : cases) {
         const RichDocument document =
             readRtf(u"{\\rtf1{\\stylesheet{\\fs20 Normal;}{\\s2\\sbasedon2 X;}{\\s25\\sbasedon0\\b Body;}}" +
