@@ -317,6 +317,9 @@ TEST_F(Program, FitsTheAxisOfAGraphToItsValues) {
     EXPECT_EQ(run(properties), "0\n#,##0\n");
     run(graph + "-c 'SELECT name, profit FROM t' -m 'gr_1.values.dispattr.format=\"0.0\"'");
     EXPECT_EQ(run(properties), "0\n0.0\n");
+    run(graph + "-c 'SELECT name, farads, profit FROM t' -m 'gr_1.graphtype=14 gr_1.category=\"farads\" "
+                "gr_1.values=\"profit\"'");
+    EXPECT_EQ(run("t.rv -q 'gr_1.category.roundto'"), "1e-08\n");
 }
 
 TEST_F(Program, IgnoresRoundingErrorsOfSinglePrecision) {
