@@ -286,13 +286,15 @@ TEST_F(Program, ShowsNoSmallAmountAsZero) {
 
 TEST_F(Program, DistinguishesMeasuredNumbersFromRoundingErrors) {
     execute(R"(
-        CREATE TABLE t (size REAL, farads REAL, balance REAL, price REAL, error REAL);
+        CREATE TABLE t (size REAL, farads REAL, balance REAL, price REAL, error REAL, units REAL, volts NUMERIC);
         INSERT INTO t VALUES
-            (2.310129700083158E-9, 2.2E-8, 0.1 + 0.2 - 0.3, 250000, 1.5),
-            (6.579332246575682E-9, 0.0047, 1E-10 / 3, 2.310129700083158E-9, 1.0 / 134217728 * 0.75);)");
+            (2.310129700083158E-9, 2.2E-8, 0.1 + 0.2 - 0.3, 250000, 1.5, 12, 412.98),
+            (6.579332246575682E-9, 0.0047, 1E-10 / 3, 2.310129700083158E-9, 1.0 / 134217728 * 0.75,
+             0.1 + 0.2 - 0.3, 3.5154298659006913E-8);)");
     run("-d staff.db -c 'SELECT * FROM t' -o t.rv");
-    EXPECT_EQ(run("t.rv -q 'size.format farads.format balance.format price.format error.format'"),
-              "#,##0.0############\n#,##0.0###########\n#,##0.00\n#,##0.00\n#,##0.00\n");
+    EXPECT_EQ(run("t.rv -q 'size.format farads.format balance.format price.format error.format units.format "
+                  "volts.format'"),
+              "#,##0.0############\n#,##0.0###########\n#,##0.00\n#,##0.00\n#,##0.00\n[general]\n#,##0.00\n");
 }
 
 TEST_F(Program, SeparatesTheThousandsOfAmountsButNotOfPostcodes) {
@@ -315,6 +317,9 @@ TEST_F(Program, FitsTheAxisOfAGraphToItsValues) {
     EXPECT_EQ(run(properties), "0\n#,##0\n");
     run(graph + "-c 'SELECT name, profit FROM t' -m 'gr_1.values.dispattr.format=\"0.0\"'");
     EXPECT_EQ(run(properties), "0\n0.0\n");
+    run(graph + "-c 'SELECT name, farads, profit FROM t' -m 'gr_1.graphtype=14 gr_1.category=\"farads\" "
+                "gr_1.values=\"profit\"'");
+    EXPECT_EQ(run("t.rv -q 'gr_1.category.roundto'"), "1e-08\n");
 }
 
 TEST_F(Program, IgnoresRoundingErrorsOfSinglePrecision) {
