@@ -49,7 +49,7 @@ class CriteriaDialog : public testing::Test {
                 column=(type=char(9) name=town dbname="emp.town" criteria.dialog=yes
                     values="Roma~tRome/Oslo~tOslo")
                 column=(type=number name=pay dbname="emp.pay")
-                retrieve="SELECT name, town, pay FROM emp")
+                retrieve="SELECT name, town, pay FROM emp WHERE (pay < 2) OR pay > 1")
             column(band=detail id=1 x="0" y="0" width="50" height="20")
             column(band=detail id=2 x="0" y="0" width="50" height="20" ddlb.limit=0 ddlb.allowedit=no
                 criteria.required=yes))");
