@@ -233,8 +233,7 @@ TEST_F(MaskedEditTest, ShowsTheTextAsTypedUntilItFitsTheMask) {
         {u"hh:mm", u"9:30 p", u"09:30 p"},
         {u"hh:mm", u"9:30 x", u"09:30 "},
         {u"hh:mm", u"12:304", u"12:30"},
-        {u"hh:mm", u"9:30 pm\b", u"09:30 p"},
-        {u"hh:mm", u"1:30 pm\b\b\b\b\b10 pm", u"13:10"},
+        {u"hh:mm", u"9:30 pm\b5", u"21:35"},
     };
     for (const Case& one : cases) {
         make({.mask = one.mask, .kind = one.mask[0] == u'h' ? Kind::Time : Kind::Date});
