@@ -532,8 +532,11 @@ std::string Report::formatForDate(const std::string& reason) {
     static const std::regex date(R"('\d+[-./]\d+[-./]\d+)");
     if (!std::regex_search(reason, date)) return "";
     const char* const settings = std::getenv("ROWVANE_SETTINGS");
-    const std::string format = property("evaluate(\"profilestring('" + std::string(settings ? settings : "") +
-                                        "', 'intl', 'sShortDate', 'm/d/yy')\", 0)");
+    std::string file;  // within a string of an expression, which is a string, too
+    for (char sign : std::string_view(settings ? settings : ""))
+        file += sign == '~' ? "~~~~" : sign == '\'' ? "~~'" : sign == '"' ? "~\"" : std::string(1, sign);
+    const std::string format =
+        property("evaluate(\"profilestring('" + file + "', 'intl', 'sShortDate', 'm/d/yy')\", 0)");
     return "\nDates are read as " + format + ". To change this, see 'Settings' in --help.";
 }
 
