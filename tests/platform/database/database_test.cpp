@@ -8,6 +8,7 @@
 #include <fstream>
 #include <thread>
 
+#include "platform/database/table_facts.h"
 #include "platform/settings.h"
 #include "platform/text/text.h"
 #include "tests/support/fake_database.h"
@@ -313,6 +314,15 @@ TEST_F(SqliteTest, IdentifiesATableHoweverItIsReached) {
     EXPECT_NE(place(file(), u"other"), here);
     EXPECT_NE(place(file(), u"mine"), place(file(), u"mine"));
     EXPECT_NE(place(":memory:", u"item"), place(":memory:", u"item"));
+}
+
+// An open savepoint would prevent the program from ending the transaction.
+TEST(TableFacts, LeaveNoSavepointOpenAfterAnError) {
+    FakeDatabase database;
+    database.tableFacts = {.place = u"SELECT 1"};
+    database.failAt(FakeDatabase::Moment::Release, {-7, u"connection lost"});
+    placeOf(database, u"item");
+    EXPECT_TRUE(database.rollback());
 }
 
 TEST(FakeDatabase, ReturnsAndFailsAsSpecified) {
