@@ -80,7 +80,7 @@ TableColumns tableColumns(Database& database, std::u16string_view table) {
 bool hasDependents(Database& database, std::u16string_view table) {
     const std::u16string_view query = database.tableFacts.dependents;
     if (query.empty() || table.empty()) return true;
-    const auto answers = textsOf(database, questionAbout(database, query, table));
+    const auto answers = textsOrRefusal(database, questionAbout(database, query, table));
     return !answers || !answers->empty();
 }
 
