@@ -119,6 +119,27 @@ TEST(LackOfMemory, AddsAColumnToAllSetsOfRowsOrToNone) {
     }
 }
 
+TEST_F(SavedRows, CanBeSavedAfterAnItemCouldNotBeChanged) {
+    bool isDone = false;
+    for (int count = 0; !isDone; ++count) {
+        run({u"UPDATE t SET s = 'old'"});
+        report = load(plainColumn);
+        RowSet& rows = report->table->data();
+        allocationsLeft = count;
+        try {
+            isDone = rows.changeItem(*rows.primary.front(), 2, u"new");
+        } catch (const std::bad_alloc&) {
+        }
+        allocationsLeft = enough;
+        set(2, 2, u"other");
+        update();
+        ASSERT_TRUE(database->commit());
+        EXPECT_EQ(stored(u"SELECT s FROM t"), isDone ? "'new' 'other' 'old' " : "'old' 'other' 'old' ")
+            << count;
+        EXPECT_EQ(rows.text(*rows.primary.front(), 2), isDone ? u"new" : u"old") << count;
+    }
+}
+
 TEST_F(SavedRows, AreAllSavedOrNoneWhenMemoryIsShort) {
     bool isDone = false;
     for (int count = 0; !isDone; ++count) {

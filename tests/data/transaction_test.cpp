@@ -1,5 +1,11 @@
 // The state of rows if a transaction doesn't end as planned.
+#include <unistd.h>
+
+#include <chrono>
+#include <filesystem>
+#include <fstream>
 #include <functional>
+#include <thread>
 
 #include "core/notify.h"
 #include "data/exchange/change_blob.h"
@@ -118,4 +124,36 @@ TEST_F(Transactions, AFailedUpdateRollsBackNestedUpdates) {
     set(2, 1, 2);
     update();
     EXPECT_EQ(stored(), "1 'out' 2 'b' 3 'c' ");
+}
+
+TEST_F(Transactions, WaitForOtherProgramsAndBlockThemOnlyToWrite) {
+    const std::filesystem::path file =
+        std::filesystem::temp_directory_path() / ("rowvane-transactions-" + std::to_string(getpid()));
+    const auto connect = [&]() -> std::shared_ptr<Database> {
+        auto connected = connectDatabase({.database = file.u16string()});
+        EXPECT_TRUE(connected);
+        return std::move(*connected);
+    };
+    std::ofstream(file).close();
+    database = connect();
+    run({u"CREATE TABLE t (id INTEGER PRIMARY KEY, s VARCHAR(9))",
+         u"INSERT INTO t VALUES (1, 'a'), (2, 'b'), (3, 'c')"});
+    report = load(plainColumn);
+    whenShown(*report, [] {});
+    const std::shared_ptr<Database> other = connect();
+
+    update();
+    EXPECT_TRUE(other->execute(u"UPDATE t SET s = 'y' WHERE id = 3") && other->commit());
+
+    ASSERT_TRUE(other->execute(u"UPDATE t SET s = 'z' WHERE id = 3"));
+    std::thread commit([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        EXPECT_TRUE(other->commit());
+    });
+    set(1, 2, u"x");
+    EXPECT_EQ(rvUpdateRun(*report), 0) << toUtf8(report->table->transaction.errorText);
+    commit.join();
+    EXPECT_TRUE(database->commit());
+    EXPECT_EQ(stored(), "1 'x' 2 'b' 3 'z' ");
+    std::filesystem::remove(file);
 }

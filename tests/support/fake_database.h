@@ -23,7 +23,7 @@ class FakeDatabase final : public Database {
         std::int64_t touched = 1;
     };
     // The steps in which a statement or the transaction can fail.
-    enum class Moment : std::uint8_t { Prepare, Bind, Execute, Fetch, Commit, Rollback };
+    enum class Moment : std::uint8_t { Prepare, Bind, Execute, Fetch, Commit, Rollback, Release };
 
     // Sets the result of statements that begin with this text, in any case. Later calls take precedence. All
     // other statements affect one row.
@@ -111,7 +111,9 @@ class FakeDatabase final : public Database {
     Status endTransaction(End how) override {
         return how == End::Commit ? note("commit", Moment::Commit) : note("rollback", Moment::Rollback);
     }
-    Status run(std::u16string_view) override { return ok(); }  // savepoints
+    Status run(std::u16string_view savepoint) override {
+        return savepoint.starts_with(u"RELEASE") ? pass(Moment::Release) : ok();
+    }
 
     template <typename Parameter>
     std::string written(const Parameter& parameter) const {

@@ -201,7 +201,6 @@ std::vector<RowToWrite> rowsToWrite(RVUpdateContext& context) {
         if (row.isPending() && !row.isNew()) add(deleted, RVBuffer::Delete, i, StatementKind::Delete);
     }
     const bool leavesEmptyOut = !context.table.source.insertMethod.given && !context.statement.listsNulls();
-    changed.reserve(context.written->rows.capacity());
     for (RVBuffer buffer : changedBuffers) {
         const RVDataBuffer& rows = context.rows.buffer(buffer);
         for (int i = 0; i < std::ssize(rows); ++i) {

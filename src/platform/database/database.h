@@ -204,6 +204,9 @@ class Database {
     Status commit() { return end(End::Commit); }
     Status rollback() { return end(End::Rollback); }
 
+    // Returns false if the next statement isn't part of a transaction.
+    virtual bool isInTransaction() const { return true; }
+
     // Savepoints divide the transaction into parts that can be rolled back separately. They can be nested. A
     // savepoint begins a transaction if there is none. Rolling back this savepoint ends the transaction.
     Status openSavepoint();
@@ -330,7 +333,6 @@ class Database {
     // Specifies whether statements wait for locks of other connections. Returns false if the database doesn't
     // support this.
     virtual bool setWaiting(bool) { return false; }
-    virtual bool isInTransaction() const { return true; }
     // Set if the database has undone the transaction, or if it must be undone, without a request of the
     // caller. Until the caller has been informed by an error, nothing may be written: otherwise, a commit
     // would succeed although a part of the changes is lost.

@@ -8,6 +8,8 @@
 #include <fstream>
 #include <thread>
 
+#include "platform/database/odbc_server.h"
+#include "platform/database/table_facts.h"
 #include "platform/settings.h"
 #include "platform/text/text.h"
 #include "tests/support/fake_database.h"
@@ -313,6 +315,27 @@ TEST_F(SqliteTest, IdentifiesATableHoweverItIsReached) {
     EXPECT_NE(place(file(), u"other"), here);
     EXPECT_NE(place(file(), u"mine"), place(file(), u"mine"));
     EXPECT_NE(place(":memory:", u"item"), place(":memory:", u"item"));
+}
+
+TEST(OdbcServers, LimitTheWaitForAnUnreachableServerUnlessTheUserSpecifiesOptions) {
+    const auto options = [](std::u16string_view connection) {
+        const std::u16string all = withSettings(connection, odbcServer(u"PostgreSQL"));
+        const std::size_t begin = std::min(all.find(u"pqopt="), all.size());
+        return toUtf8(all.substr(begin, all.find(u';', begin) - begin));
+    };
+    EXPECT_EQ(options(u"SERVER=a"), "pqopt=tcp_user_timeout=120000");
+    EXPECT_EQ(options(u"SERVER=a;pqopt={sslmode=require}"), "pqopt=sslmode=require");
+    EXPECT_EQ(options(u"DSN=sales"), "");
+    EXPECT_EQ(options(u"FILEDSN=sales.dsn"), "");
+}
+
+// An open savepoint would prevent the program from ending the transaction.
+TEST(TableFacts, LeaveNoSavepointOpenAfterAnError) {
+    FakeDatabase database;
+    database.tableFacts = {.place = u"SELECT 1"};
+    database.failAt(FakeDatabase::Moment::Release, {-7, u"connection lost"});
+    placeOf(database, u"item");
+    EXPECT_TRUE(database.rollback());
 }
 
 TEST(FakeDatabase, ReturnsAndFailsAsSpecified) {
