@@ -318,3 +318,22 @@ TEST_F(ReportJobs, AWindowRetrievesMissingRowsLater) {
     EXPECT_EQ(paint(), 3);
     EXPECT_EQ(errors, 1);
 }
+
+// The job begins by sorting the rows again, because the names are available now.
+TEST_F(ReportJobs, CanBeginAfterAnEventHandlerHasDestroyedAControlAtTheBeginningOfOne) {
+    std::filesystem::rename(folder / "towns.rv", folder / "away");
+    run("UPDATE town SET name = 'Aachen' WHERE id = 8");
+    open(std::u16string(bills) + withTowns);
+    rvStgFree(control, rvModify(control, u"id.tabsequence=10"));
+    rvSetSort(control, u"lookupdisplay(town) A");
+    EXPECT_EQ(rvSort(control), 1);
+    EXPECT_GT(rvSaveAs(control, RV_SAVE_HTML, name.c_str(), RV_UTF8), 0);
+    std::filesystem::rename(folder / "away", folder / "towns.rv");
+    DS_SetNotifyFunc(control,
+                     [](RVHandle freed, uint32_t, uintptr_t, intptr_t, void*) { return rvFree(freed); });
+    rvSetEventFlags(nullptr, ~0u, ~0u, control);
+    EXPECT_LT(rvSaveAs(control, RV_SAVE_HTML, name.c_str(), RV_UTF8), 0);
+    EXPECT_EQ(rvRowCount(control), RV_ERR_HANDLE);
+    open(std::u16string(bills) + withTowns);
+    EXPECT_GT(rvSaveAs(control, RV_SAVE_HTML, name.c_str(), RV_UTF8), 0);
+}
