@@ -1,7 +1,11 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
+#include <string_view>
+
+#include "platform/result.h"
 
 namespace rowvane {
 
@@ -24,6 +28,12 @@ class InnerRetrieve {
     // Returns false if the job has already failed, or if the window has already waited too long in this
     // attempt.
     bool isWorthwhile() const;
+
+    // Loads a report that belongs into `around`, see loadNamedReport(). After an error, call fail(). A window
+    // waits only once in each attempt for a library that can't be read.
+    Result<std::unique_ptr<RVInstance>> load(const RVInstance& around, std::u16string_view name);
+    // Lets load() wait again, because the host program needs a report now.
+    static void waitAgain(const RVInstance& around);
 
     // Marks the active retrieve as failed for a reason that can be temporary. Called by the code that
     // retrieves rows.

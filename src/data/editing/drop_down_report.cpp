@@ -99,6 +99,10 @@ DropDownReport& DropDownReport::of(const RVColumnGob& column) {
 }
 
 RVInstance* DropDownReport::report(const RVInstance& parent, const RVColumnGob& column) {
+    if (!child_ && lackedIn_) {
+        name_.clear();
+        InnerRetrieve::waitAgain(parent);
+    }
     load(parent, column);
     return child_.get();
 }
@@ -107,7 +111,7 @@ void DropDownReport::load(const RVInstance& parent, const RVColumnGob& column) {
     const DropDownReportStyle& style = column.dropDownReport;
     if (name_ == style.name || isRetrieving_) return;
     name_ = style.name;
-    const auto before = std::move(child_);
+    auto before = std::move(child_ ? child_ : replaced_);
     listed_.reset();
     missingIn_.reset();
     lackedIn_.reset();
@@ -115,7 +119,17 @@ void DropDownReport::load(const RVInstance& parent, const RVColumnGob& column) {
     // A report that looks up its own values in itself would be nested endlessly.
     if (isShownInside(parent, name_) || equalCaseBlind(outermostReport(parent).libraryEntry, name_)) return;
 
-    child_.reset(loadNamedReport(parent, name_).release());
+    InnerRetrieve attempt(parent);
+    auto loaded = attempt.load(parent, name_);
+    if (!loaded) {
+        replaced_ = std::move(before);
+        missingIn_ = ReportSources::of(parent, nullptr);
+        lackedIn_ = InnerRetrieve::attempt(parent);
+        setMessage(parent, loaded.error().text);
+        if (attempt.fail(message_)) reportLater(outermostReport(parent), loaded.error().code);
+        return;
+    }
+    child_.reset(loaded->release());
     if (!child_) {
         missingIn_ = ReportSources::of(parent, nullptr);
         return setMessage(parent, rvMessageFormat(text_id::NestedReportLoadFailed, {name_}).value_or(u""));

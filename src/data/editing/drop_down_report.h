@@ -82,6 +82,7 @@ class DropDownReport {
 
     std::u16string name_;  // the name of the loaded report
     std::unique_ptr<RVInstance, DestroyControl> child_;
+    std::unique_ptr<RVInstance, DestroyControl> replaced_;  // the previous report, until child_ can be loaded
     int display_ = 0, data_ = 0;  // columns of the child; display_ is 0 if a computed field is displayed
     bool sharesFormat_ = false;
     std::uint64_t parentRows_ = 0;  // the generation of the parent's rows at the last retrieve

@@ -319,6 +319,46 @@ TEST_F(ReportJobs, AWindowRetrievesMissingRowsLater) {
     EXPECT_EQ(errors, 1);
 }
 
+// For example, while another program installs new reports.
+TEST_F(ReportJobs, FailWhileALibraryCannotBeRead) {
+    const std::u16string library = (folder / "reports.qfl").u16string();
+    const RVHandle towns = compileControl(std::filesystem::path(content(folder / "towns.rv")).u16string());
+    ASSERT_EQ(rvSaveLibrary(towns, library.c_str(), u"towns"), 1);
+    rvFree(towns);
+    open(std::u16string(bills) + withTowns);
+    const char16_t* libraries[] = {library.c_str()};
+    rvSetLibrary(control, libraries, 1);
+    sqlite3* installer = nullptr;
+    sqlite3_open((folder / "reports.qfl").c_str(), &installer);
+    sqlite3_exec(installer, "BEGIN EXCLUSIVE", nullptr, nullptr, nullptr);
+    EXPECT_LT(rvSaveAs(control, RV_SAVE_HTML, name.c_str(), RV_UTF8), 0);
+    EXPECT_THAT(message(), testing::HasSubstr("reports.qfl: database is locked"));
+    sqlite3_close(installer);
+    EXPECT_GT(rvSaveAs(control, RV_SAVE_HTML, name.c_str(), RV_UTF8), 0);
+    EXPECT_THAT(content(file), testing::HasSubstr("Porto"));
+}
+
+TEST_F(ReportJobs, FailWhileADefinitionInAFolderCannotBeRead) {
+    const std::filesystem::path lines = folder / "lines.rv", towns = folder / "towns.rv",
+                                away = folder / "away";
+    for (const std::filesystem::path& definition : {lines, towns}) {
+        open(bills + std::u16string(definition == lines ? withLines : withTowns));
+        std::filesystem::rename(definition, away);
+        std::filesystem::create_symlink("/proc/self/mem", definition);
+        for (int attempt = 0; attempt < 2; ++attempt)
+            EXPECT_LT(rvSaveAs(control, RV_SAVE_HTML, name.c_str(), RV_UTF8), 0);
+        EXPECT_THAT(message(), testing::HasSubstr("Input/output error"));
+        if (definition == lines) {
+            char16_t* error = rvModify(control, u"lines.dataobject=\"lines\"");
+            EXPECT_NE(error, nullptr);
+            rvStgFree(control, error);
+        }
+        std::filesystem::rename(away, definition);
+        EXPECT_GT(rvSaveAs(control, RV_SAVE_HTML, name.c_str(), RV_UTF8), 0);
+        EXPECT_THAT(content(file), testing::HasSubstr(definition == lines ? "Plums" : "Porto"));
+    }
+}
+
 // The job begins by sorting the rows again, because the names are available now.
 TEST_F(ReportJobs, CanBeginAfterAnEventHandlerHasDestroyedAControlAtTheBeginningOfOne) {
     std::filesystem::rename(folder / "towns.rv", folder / "away");
