@@ -67,8 +67,8 @@ bool InnerRetrieve::isReported() const {
 }
 
 bool InnerRetrieve::fail(const std::u16string& reason) {
+    const bool isNews = job_ ? static_cast<bool>(job_->status()) : !isReported();
     if (job_) job_->fail({-1, reason});
-    const bool isNews = !isReported();
     if (window_) {
         window_->failed(since_);
         window_->tell();

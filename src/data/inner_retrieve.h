@@ -40,12 +40,15 @@ class InnerRetrieve {
     static void cannotNow();
     // Lets the job fail if a report inside another one shows the rows of a control that lacks some of them.
     static void requireSharedRows(RVInstance& inner);
+    // Returns whether the next attempt may succeed.
+    bool isTemporary() const { return cannotNow_; }
     // Returns whether the rows will be requested again later.
     bool mayComeLater() const { return cannotNow_ && (job_ || window_); }
 
     // Returns whether the user already knows that rows are missing in the window.
     bool isReported() const;
-    // Lets the job fail for this reason. Returns whether the user must still be notified.
+    // Lets the job fail for this reason. Returns whether the user must still be notified. Each job that fails
+    // notifies the user once.
     bool fail(const std::u16string& reason);
     // Lets the job fail because there is no connection. Other retrieves of this attempt are then skipped.
     void failForAll(const std::u16string& reason);

@@ -16,6 +16,9 @@ class ReportJob {
     // after an action of the user: the user must still be able to read the messages of that action.
     enum class Message : bool { OfThisJob, Kept };
     explicit ReportJob(RVInstance&, Message = Message::OfThisJob);
+    // For a short call of the host program, such as rvFind: keeps the message, and doesn't search again for
+    // what earlier jobs lacked.
+    static ReportJob ofCall(const RVInstance& instance) { return ReportJob(instance); }
     ~ReportJob();
     ReportJob(const ReportJob&) = delete;
     ReportJob& operator=(const ReportJob&) = delete;

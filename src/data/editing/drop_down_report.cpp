@@ -147,11 +147,18 @@ void DropDownReport::load(const RVInstance& parent, const RVColumnGob& column) {
     });
 }
 
+bool DropDownReport::isLater(const RVInstance& parent) const {
+    return lackedIn_ && *lackedIn_ != InnerRetrieve::attempt(parent);
+}
+
+bool DropDownReport::tryAgain(const RVInstance& parent) {
+    return isLater(parent) && lookAgain(parent);
+}
+
 bool DropDownReport::lookAgain(const RVInstance& parent) {
     if (isRetrieving_) return false;
     const bool isElsewhere = missingIn_ && *missingIn_ != ReportSources::of(parent, child_.get());
-    const bool isLater = lackedIn_ && *lackedIn_ != InnerRetrieve::attempt(parent);
-    if (!isElsewhere && !isLater) return false;
+    if (!isElsewhere && !isLater(parent)) return false;
     missingIn_.reset();
     lackedIn_.reset();
     parentRows_ = 0;
@@ -212,8 +219,8 @@ void DropDownReport::retrieve(const RVInstance& parent, const RVColumnGob& colum
     firstRows_ = child_->table->rows().generation();
     const std::u16string reason = name_ + u": " + child_->messageText;
     bool isNews = true;
+    if (!isThere && attempt.isTemporary()) lackedIn_ = InnerRetrieve::attempt(parent);
     if (!isThere && attempt.mayComeLater()) {
-        lackedIn_ = InnerRetrieve::attempt(parent);
         isNews = attempt.fail(reason);
     } else if (!isThere) {
         missingIn_ = ReportSources::of(parent, child_.get());
