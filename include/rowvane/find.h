@@ -18,7 +18,8 @@ extern "C" {
  * To find the next match, search again from the row after the last one. Stop at the last row: if `start` is greater
  * than the number of rows, the search begins with the last row, and would find it again.
  *
- * Returns RV_ERR_HANDLE if the expression contains an error. */
+ * Returns RV_ERR_HANDLE if the expression contains an error. Returns RV_ERR_FAILED if it reads names of a drop-down
+ * report (lookupdisplay) that can't be retrieved at the moment. */
 RV_API int32_t rvFind(RVHandle control, const char16_t *expression, int32_t start, int32_t end);
 
 /* Returns the first row, from `start` on, at which a group begins, or 0 if there is none. `level` is the number of the
@@ -51,8 +52,9 @@ RV_API int32_t rvSetSort(RVHandle control, const char16_t *keys);
 
 /* Sorts the rows, and makes the first row the current one. A pending edit is accepted first.
  *
- * Returns 1, or 0 if no order is set or there are no rows. Returns RV_ERR_FAILED if the pending edit was refused, or if
- * rows that haven't been retrieved yet can't be read from the database. */
+ * Returns 1, or 0 if no order is set or there are no rows. Returns RV_ERR_FAILED if the pending edit was refused, if
+ * rows that haven't been retrieved yet can't be read from the database, or if the order needs names of a drop-down
+ * report that can't be retrieved. */
 RV_API int32_t rvSort(RVHandle control);
 
 /* Sets the condition for the rows to show, for example u"price > 100". An empty string shows all rows. Call rvFilter to
@@ -64,8 +66,8 @@ RV_API int32_t rvSetFilter(RVHandle control, const char16_t *condition);
 /* Filters the rows, and makes the first row the current one. A pending edit is accepted first.
  *
  * Returns the number of hidden rows. Returns RV_ERR_FAILED, and changes nothing, if the pending edit was refused, if an
- * event handler refused RV_EVENT_ROW_CHANGING, or if rows that haven't been retrieved yet can't be read from the
- * database. */
+ * event handler refused RV_EVENT_ROW_CHANGING, if rows that haven't been retrieved yet can't be read from the database,
+ * or if the filter or the order needs names of a drop-down report that can't be retrieved. */
 RV_API int32_t rvFilter(RVHandle control);
 
 /* Assigns the rows to groups again, and computes the totals of the groups. Call it after changing rows in a control

@@ -1,6 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
+
+#include "platform/result.h"
 
 namespace rowvane {
 
@@ -28,6 +31,9 @@ class MissingRows {
     bool isReported() const { return isTold_; }
     // Records that the problem was reported.
     void tell() { isTold_ = true; }
+
+    // The reason why a library couldn't be read in this attempt. The window doesn't wait for it again.
+    std::optional<Error> libraryError;
 
     void tryAgain();
     // Starts again with another database, and forgets all previous problems.

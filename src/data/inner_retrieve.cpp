@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "core/definition/load_library.h"
 #include "core/instance.h"
 #include "core/missing_rows.h"
 #include "core/rows/table_block.h"
@@ -37,6 +38,19 @@ bool InnerRetrieve::isWorthwhile() const {
     return job_ ? static_cast<bool>(job_->status()) : !window_ || window_->mayTry();
 }
 
+Result<std::unique_ptr<RVInstance>> InnerRetrieve::load(const RVInstance& around, std::u16string_view name) {
+    if (!job_ && window_ && window_->libraryError) return *window_->libraryError;
+    auto report = loadNamedReport(around, name);
+    if (report) return report;
+    const Error error{report.error().code, std::u16string(name) + u": " + report.error().text};
+    if (window_) window_->libraryError = error;
+    return error;
+}
+
+void InnerRetrieve::waitAgain(const RVInstance& around) {
+    if (MissingRows* window = MissingRows::of(around)) window->libraryError.reset();
+}
+
 void InnerRetrieve::cannotNow() {
     if (innermost) innermost->cannotNow_ = true;
 }
@@ -53,8 +67,8 @@ bool InnerRetrieve::isReported() const {
 }
 
 bool InnerRetrieve::fail(const std::u16string& reason) {
+    const bool isNews = job_ ? static_cast<bool>(job_->status()) : !isReported();
     if (job_) job_->fail({-1, reason});
-    const bool isNews = !isReported();
     if (window_) {
         window_->failed(since_);
         window_->tell();

@@ -1,7 +1,11 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
+#include <string_view>
+
+#include "platform/result.h"
 
 namespace rowvane {
 
@@ -25,17 +29,26 @@ class InnerRetrieve {
     // attempt.
     bool isWorthwhile() const;
 
+    // Loads a report that belongs into `around`, see loadNamedReport(). After an error, call fail(). A window
+    // waits only once in each attempt for a library that can't be read.
+    Result<std::unique_ptr<RVInstance>> load(const RVInstance& around, std::u16string_view name);
+    // Lets load() wait again, because the host program needs a report now.
+    static void waitAgain(const RVInstance& around);
+
     // Marks the active retrieve as failed for a reason that can be temporary. Called by the code that
     // retrieves rows.
     static void cannotNow();
     // Lets the job fail if a report inside another one shows the rows of a control that lacks some of them.
     static void requireSharedRows(RVInstance& inner);
+    // Returns whether the next attempt may succeed.
+    bool isTemporary() const { return cannotNow_; }
     // Returns whether the rows will be requested again later.
     bool mayComeLater() const { return cannotNow_ && (job_ || window_); }
 
     // Returns whether the user already knows that rows are missing in the window.
     bool isReported() const;
-    // Lets the job fail for this reason. Returns whether the user must still be notified.
+    // Lets the job fail for this reason. Returns whether the user must still be notified. Each job that fails
+    // notifies the user once.
     bool fail(const std::u16string& reason);
     // Lets the job fail because there is no connection. Other retrieves of this attempt are then skipped.
     void failForAll(const std::u16string& reason);

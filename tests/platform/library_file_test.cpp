@@ -46,6 +46,11 @@ TEST(LibraryFile, KeepsEntriesByName) {
     EXPECT_EQ("release 7;", readLibraryReport(folders, u"kid2")->definition);
     EXPECT_FALSE(readLibraryReport(folders, u"../" + folder.filename().u16string() + u"/staff"));
 
+    // A report that can't be read may be available later.
+    std::filesystem::create_symlink("/proc/self/mem", folder / "locked.rv");
+    EXPECT_EQ(readLibraryReport(folders, u"absent").error().code, noLibraryHasIt);
+    EXPECT_EQ(readLibraryReport(folders, u"locked").error().code, EIO);
+
     // Triggers and views of a manipulated file could run forever.
     for (const char* trap : {"ALTER TABLE entry RENAME TO old", "CREATE VIEW entry AS SELECT * FROM old"}) {
         sqlite3* database = nullptr;

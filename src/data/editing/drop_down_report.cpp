@@ -99,6 +99,10 @@ DropDownReport& DropDownReport::of(const RVColumnGob& column) {
 }
 
 RVInstance* DropDownReport::report(const RVInstance& parent, const RVColumnGob& column) {
+    if (!child_ && lackedIn_) {
+        name_.clear();
+        InnerRetrieve::waitAgain(parent);
+    }
     load(parent, column);
     return child_.get();
 }
@@ -107,7 +111,7 @@ void DropDownReport::load(const RVInstance& parent, const RVColumnGob& column) {
     const DropDownReportStyle& style = column.dropDownReport;
     if (name_ == style.name || isRetrieving_) return;
     name_ = style.name;
-    const auto before = std::move(child_);
+    auto before = std::move(child_ ? child_ : replaced_);
     listed_.reset();
     missingIn_.reset();
     lackedIn_.reset();
@@ -115,7 +119,17 @@ void DropDownReport::load(const RVInstance& parent, const RVColumnGob& column) {
     // A report that looks up its own values in itself would be nested endlessly.
     if (isShownInside(parent, name_) || equalCaseBlind(outermostReport(parent).libraryEntry, name_)) return;
 
-    child_.reset(loadNamedReport(parent, name_).release());
+    InnerRetrieve attempt(parent);
+    auto loaded = attempt.load(parent, name_);
+    if (!loaded) {
+        replaced_ = std::move(before);
+        missingIn_ = ReportSources::of(parent, nullptr);
+        lackedIn_ = InnerRetrieve::attempt(parent);
+        setMessage(parent, loaded.error().text);
+        if (attempt.fail(message_)) reportLater(outermostReport(parent), loaded.error().code);
+        return;
+    }
+    child_.reset(loaded->release());
     if (!child_) {
         missingIn_ = ReportSources::of(parent, nullptr);
         return setMessage(parent, rvMessageFormat(text_id::NestedReportLoadFailed, {name_}).value_or(u""));
@@ -133,11 +147,18 @@ void DropDownReport::load(const RVInstance& parent, const RVColumnGob& column) {
     });
 }
 
+bool DropDownReport::isLater(const RVInstance& parent) const {
+    return lackedIn_ && *lackedIn_ != InnerRetrieve::attempt(parent);
+}
+
+bool DropDownReport::tryAgain(const RVInstance& parent) {
+    return isLater(parent) && lookAgain(parent);
+}
+
 bool DropDownReport::lookAgain(const RVInstance& parent) {
     if (isRetrieving_) return false;
     const bool isElsewhere = missingIn_ && *missingIn_ != ReportSources::of(parent, child_.get());
-    const bool isLater = lackedIn_ && *lackedIn_ != InnerRetrieve::attempt(parent);
-    if (!isElsewhere && !isLater) return false;
+    if (!isElsewhere && !isLater(parent)) return false;
     missingIn_.reset();
     lackedIn_.reset();
     parentRows_ = 0;
@@ -198,8 +219,8 @@ void DropDownReport::retrieve(const RVInstance& parent, const RVColumnGob& colum
     firstRows_ = child_->table->rows().generation();
     const std::u16string reason = name_ + u": " + child_->messageText;
     bool isNews = true;
+    if (!isThere && attempt.isTemporary()) lackedIn_ = InnerRetrieve::attempt(parent);
     if (!isThere && attempt.mayComeLater()) {
-        lackedIn_ = InnerRetrieve::attempt(parent);
         isNews = attempt.fail(reason);
     } else if (!isThere) {
         missingIn_ = ReportSources::of(parent, child_.get());

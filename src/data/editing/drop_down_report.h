@@ -54,6 +54,8 @@ class DropDownReport {
     // call search for them again. This is the case if the control has another library or connection, or
     // begins a new attempt.
     bool lookAgain(const RVInstance& parent);
+    // Does the same, but doesn't search again for what doesn't exist.
+    bool tryAgain(const RVInstance& parent);
 
     // Returns whether the host program has to fill the report, and hasn't done so yet.
     bool awaitsRows(const RVInstance& parent, const RVColumnGob&);
@@ -73,6 +75,7 @@ class DropDownReport {
     void load(const RVInstance& parent, const RVColumnGob&);
     void takePlaceOf(RVInstance& before);
     void retrieve(const RVInstance& parent, const RVColumnGob&);
+    bool isLater(const RVInstance& parent) const;
     void setMessage(const RVInstance& parent, std::u16string reason);
     void listRows(const DropDownReportStyle&, const RVColumnDef& shownIn);
     std::optional<int> rowShowing(std::u16string_view text);
@@ -82,6 +85,7 @@ class DropDownReport {
 
     std::u16string name_;  // the name of the loaded report
     std::unique_ptr<RVInstance, DestroyControl> child_;
+    std::unique_ptr<RVInstance, DestroyControl> replaced_;  // the previous report, until child_ can be loaded
     int display_ = 0, data_ = 0;  // columns of the child; display_ is 0 if a computed field is displayed
     bool sharesFormat_ = false;
     std::uint64_t parentRows_ = 0;  // the generation of the parent's rows at the last retrieve

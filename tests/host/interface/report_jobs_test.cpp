@@ -142,6 +142,49 @@ class ReportJobs : public testing::Test {
     static inline int errors = 0;  // the number of errors that the event handler of the window has received
 };
 
+// The rows come from a file of their own. So they are available while another program locks the names.
+class NeededNames : public ReportJobs {
+ protected:
+    void SetUp() override {
+        ReportJobs::SetUp();
+        const std::filesystem::path file = folder / "rows.db";
+        run(("ATTACH '" + file.string() + "' AS rows").c_str());
+        run("CREATE TABLE rows.bill AS SELECT * FROM bill; INSERT INTO rows.bill VALUES (4, 7); DETACH rows");
+        const std::u16string database = file.u16string();
+        const RVLogin login{.database = database.c_str()};
+        rows = rvTransactionConnect(&login, nullptr);
+        ASSERT_NE(rows, nullptr);
+    }
+    void TearDown() override {
+        ReportJobs::TearDown();
+        rvTransactionFree(rows);
+    }
+
+    // Opens a control without a window if `style` is 0.
+    void openNamed(std::uint32_t style) {
+        rvFree(control);
+        control = compileControl(std::u16string(bills) + withTowns);
+        const std::u16string library = folder.u16string();
+        const char16_t* libraries[] = {library.c_str()};
+        rvSetLibrary(control, libraries, 1);
+        rvSetTrans(control, rows);
+        rvSetTrans(rvFindChildInstance(control, u"town"), connection);
+        if (style != 0)
+            control = rvCreateWindow(u"", u"", style, 0, 0, 300, 200, nullptr, 0, nullptr, control);
+    }
+    std::string ids() const {
+        std::string all;
+        char16_t id[8];
+        for (int row = 1; row <= rvRowCount(control); ++row) {
+            rvGetItemString(control, row, 1, id, 8, RV_PRIMARY, 0);
+            all += static_cast<char>(id[0]);
+        }
+        return all;
+    }
+
+    RVTransactionHandle rows = nullptr;
+};
+
 }  // namespace
 
 TEST_F(ReportJobs, KeepTheOldFileIfRowsAreMissing) {
@@ -317,4 +360,147 @@ TEST_F(ReportJobs, AWindowRetrievesMissingRowsLater) {
     std::this_thread::sleep_for(std::chrono::milliseconds(1100));
     EXPECT_EQ(paint(), 3);
     EXPECT_EQ(errors, 1);
+}
+
+TEST_F(NeededNames, LetARetrieveFailInsteadOfFilteringByCodes) {
+    for (const std::uint32_t style : {0, +RV_STYLE_DATA_STORE}) {
+        openNamed(style);
+        rvSetFilter(control, u"lookupdisplay(town) = 'Bergen'");
+        run("BEGIN EXCLUSIVE");
+        for (int attempt = 0; attempt < 2; ++attempt) {
+            EXPECT_EQ(rvRetrieve(control, nullptr, 0), RV_ERR_FAILED);
+            EXPECT_EQ(ids(), "");
+            EXPECT_THAT(message(), testing::HasSubstr("database is locked"));
+        }
+        run("COMMIT");
+        EXPECT_EQ(rvRetrieve(control, nullptr, 0), 3);
+        EXPECT_EQ(message(), "");
+    }
+    // A window shows its rows without them.
+    openNamed(RV_STYLE_VISIBLE);
+    rvSetSort(control, u"lookupdisplay(town) D");
+    run("BEGIN EXCLUSIVE");
+    EXPECT_EQ(rvRetrieve(control, nullptr, 0), 4);
+    run("COMMIT");
+    EXPECT_EQ(rvRetrieve(control, nullptr, 0), 4);
+    EXPECT_EQ(ids(), "3124");
+}
+
+TEST_F(NeededNames, AreRequestedAgainByEachCallThatFailed) {
+    for (const std::uint32_t style : {0, +RV_STYLE_DATA_STORE, +RV_STYLE_VISIBLE}) {
+        openNamed(style);
+        ASSERT_EQ(rvRetrieve(control, nullptr, 0), 4);
+        rvSetSort(control, u"lookupdisplay(town) D");
+        rvSetFilter(control, u"lookupdisplay(town) = 'Bergen'");
+        run("BEGIN EXCLUSIVE");
+        EXPECT_EQ(rvFind(control, u"lookupdisplay(town) <> 'Bergen'", 1, 4), RV_ERR_FAILED);
+        EXPECT_EQ(rvSort(control), RV_ERR_FAILED);
+        EXPECT_EQ(rvFilter(control), RV_ERR_FAILED);
+        EXPECT_EQ(ids(), "1234");
+        run("COMMIT");
+        EXPECT_EQ(rvSort(control), 1);
+        EXPECT_EQ(ids(), "3124");
+        EXPECT_EQ(rvFind(control, u"lookupdisplay(town) = 'Bergen'", 1, 4), 2);
+        EXPECT_EQ(rvFilter(control), 1);
+        EXPECT_EQ(ids(), "124");
+    }
+}
+
+TEST_F(NeededNames, AreNotRequiredIfTheyAreMissingForGood) {
+    run("DROP TABLE town");
+    openNamed(0);
+    rvSetFilter(control, u"lookupdisplay(town) = '7'");
+    EXPECT_EQ(rvRetrieve(control, nullptr, 0), 3);
+    EXPECT_EQ(rvFind(control, u"lookupdisplay(town) = '7' and id > 1", 1, 3), 2);
+}
+
+TEST_F(NeededNames, KeepTheRowsToWhichOthersCantBeAppended) {
+    openNamed(0);
+    DS_SetNotifyFunc(control, [](RVHandle changed, uint32_t, uintptr_t event, intptr_t, void*) {
+        if (event >> 16 == RV_EVENT_RETRIEVE_START) rvSetRC(nullptr, 2, changed);
+        return 0;
+    });
+    for (const char16_t* id : {u"9", u"8"})
+        rvSetItemFromText(control, rvInsertRow(control, 0), 1, RV_PRIMARY, id);
+    rvSetSort(control, u"lookupdisplay(town) D, id A");
+    run("BEGIN EXCLUSIVE");
+    EXPECT_EQ(rvRetrieve(control, nullptr, 0), RV_ERR_FAILED);
+    EXPECT_EQ(ids(), "98");
+    EXPECT_EQ(rvModifiedCount(control), 2);
+    run("COMMIT");
+    EXPECT_EQ(rvRetrieve(control, nullptr, 0), 6);
+    EXPECT_EQ(ids(), "312489");
+}
+
+// The filter isn't applied again to a row that the user has added since.
+TEST_F(NeededNames, OnlyRepeatWhatReadsThem) {
+    openNamed(RV_STYLE_VISIBLE);
+    rvSetSort(control, u"lookupdisplay(town) D");
+    rvSetFilter(control, u"id < 4");
+    run("BEGIN EXCLUSIVE");
+    EXPECT_EQ(rvRetrieve(control, nullptr, 0), 3);
+    rvSetItemFromText(control, rvInsertRow(control, 0), 1, RV_PRIMARY, u"5");
+    EXPECT_LT(rvSaveAsAscii(control, name.c_str(), u";", u"", u"\n", 0), 0);
+    run("COMMIT");
+    EXPECT_GT(rvSaveAsAscii(control, name.c_str(), u";", u"", u"\n", 0), 0);
+    EXPECT_EQ(ids(), "3125");
+}
+
+// For example, while another program installs new reports.
+TEST_F(ReportJobs, FailWhileALibraryCannotBeRead) {
+    const std::u16string library = (folder / "reports.qfl").u16string();
+    const RVHandle towns = compileControl(std::filesystem::path(content(folder / "towns.rv")).u16string());
+    ASSERT_EQ(rvSaveLibrary(towns, library.c_str(), u"towns"), 1);
+    rvFree(towns);
+    open(std::u16string(bills) + withTowns);
+    const char16_t* libraries[] = {library.c_str()};
+    rvSetLibrary(control, libraries, 1);
+    sqlite3* installer = nullptr;
+    sqlite3_open((folder / "reports.qfl").c_str(), &installer);
+    sqlite3_exec(installer, "BEGIN EXCLUSIVE", nullptr, nullptr, nullptr);
+    EXPECT_LT(rvSaveAs(control, RV_SAVE_HTML, name.c_str(), RV_UTF8), 0);
+    EXPECT_THAT(message(), testing::HasSubstr("reports.qfl: database is locked"));
+    sqlite3_close(installer);
+    EXPECT_GT(rvSaveAs(control, RV_SAVE_HTML, name.c_str(), RV_UTF8), 0);
+    EXPECT_THAT(content(file), testing::HasSubstr("Porto"));
+}
+
+TEST_F(ReportJobs, FailWhileADefinitionInAFolderCannotBeRead) {
+    const std::filesystem::path lines = folder / "lines.rv", towns = folder / "towns.rv",
+                                away = folder / "away";
+    for (const std::filesystem::path& definition : {lines, towns}) {
+        open(bills + std::u16string(definition == lines ? withLines : withTowns));
+        std::filesystem::rename(definition, away);
+        std::filesystem::create_symlink("/proc/self/mem", definition);
+        for (int attempt = 0; attempt < 2; ++attempt)
+            EXPECT_LT(rvSaveAs(control, RV_SAVE_HTML, name.c_str(), RV_UTF8), 0);
+        EXPECT_THAT(message(), testing::HasSubstr("Input/output error"));
+        if (definition == lines) {
+            char16_t* error = rvModify(control, u"lines.dataobject=\"lines\"");
+            EXPECT_NE(error, nullptr);
+            rvStgFree(control, error);
+        }
+        std::filesystem::rename(away, definition);
+        EXPECT_GT(rvSaveAs(control, RV_SAVE_HTML, name.c_str(), RV_UTF8), 0);
+        EXPECT_THAT(content(file), testing::HasSubstr(definition == lines ? "Plums" : "Porto"));
+    }
+}
+
+// The job begins by sorting the rows again, because the names are available now.
+TEST_F(ReportJobs, CanBeginAfterAnEventHandlerHasDestroyedAControlAtTheBeginningOfOne) {
+    std::filesystem::rename(folder / "towns.rv", folder / "away");
+    run("UPDATE town SET name = 'Aachen' WHERE id = 8");
+    open(std::u16string(bills) + withTowns);
+    rvStgFree(control, rvModify(control, u"id.tabsequence=10"));
+    rvSetSort(control, u"lookupdisplay(town) A");
+    EXPECT_EQ(rvSort(control), 1);
+    EXPECT_GT(rvSaveAs(control, RV_SAVE_HTML, name.c_str(), RV_UTF8), 0);
+    std::filesystem::rename(folder / "away", folder / "towns.rv");
+    DS_SetNotifyFunc(control,
+                     [](RVHandle freed, uint32_t, uintptr_t, intptr_t, void*) { return rvFree(freed); });
+    rvSetEventFlags(nullptr, ~0u, ~0u, control);
+    EXPECT_LT(rvSaveAs(control, RV_SAVE_HTML, name.c_str(), RV_UTF8), 0);
+    EXPECT_EQ(rvRowCount(control), RV_ERR_HANDLE);
+    open(std::u16string(bills) + withTowns);
+    EXPECT_GT(rvSaveAs(control, RV_SAVE_HTML, name.c_str(), RV_UTF8), 0);
 }
