@@ -91,7 +91,7 @@ class PageBands {
     // Everything that determines the style of an object.
     struct Appearance {
         CellAppearance look;
-        bool isPicture, keepsBlanks;
+        bool isPicture, keepsBlanks, isTooWide, clips;
         int padding;
         Rect place;
         bool operator==(const Appearance&) const = default;
@@ -155,6 +155,7 @@ class PageBands {
     TreeWriter tree_;
     std::unordered_map<const RVGob*, Known> known_;
     std::unordered_map<const RVColumnGob*, VisibleValue> visibleValues_;
+    std::span<const PlacedObject> remaining_;  // the present object of the band, and those after it
     XmlNode band_{.name = u"div"};
     std::u16string key_;
     int height_ = 0, width_ = 0;

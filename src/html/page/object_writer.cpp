@@ -134,6 +134,11 @@ bool isOnPage(const PageWork& work, const RVGob& object) {
     }
 }
 
+bool isComputedInBrowser(const PageWork& work, const RVComputeGob& field, const CellContent& content) {
+    return work.functions && work.functions->isComputed(field) && !content.isPicture &&
+           content.link.empty() && rvExprEvalIntAttr(work.instance, field.htmlValue.isHtml) == 0;
+}
+
 bool isWithoutHeight(const RVInstance& instance, const RVGob& object) {
     return object.kind() != RVGobKind::Report && !object.heightAutosize && object.height(instance) == 0;
 }
@@ -158,12 +163,8 @@ void ObjectWriter::write(ElementWriter& out, RVGob& object, const CellContent& c
         }
         case RVGobKind::Compute: {
             const auto& field = static_cast<const RVComputeGob&>(object);
-            const bool isShownAsField = !content.isPicture && content.link.empty() &&
-                                        rvExprEvalIntAttr(work_.instance, field.htmlValue.isHtml) == 0;
-            if (isShownAsField && work_.functions && work_.functions->isComputed(field)) {
-                work_.fields.writeComputed(out, field, content);
-                return;
-            }
+            if (isComputedInBrowser(work_, field, content))
+                return work_.fields.writeComputed(out, field, content);
             break;
         }
         default:

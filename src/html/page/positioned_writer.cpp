@@ -95,7 +95,9 @@ void PositionedWriter::writeLayer(ElementWriter& out, const RVBand* band) {
 
 void PositionedWriter::writeObjects(ElementWriter& out, const BandOnRow& shown, int bandHeight) {
     const LayoutLine line{.firstRow = shown.row, .rowCount = shown.rowCount};
-    for (const PlacedObject& placed : places_.place(shown.band, line)) {
+    const std::vector<PlacedObject>& objects = places_.place(shown.band, line);
+    for (const PlacedObject& placed : objects) {
+        remaining_ = std::span(&placed, objects.data() + objects.size());
         if (isBelowBand(shown.band, bandHeight, placed.rect)) continue;
         const AtRow at(instance_, placed.row);
         if (!isOnPage(work_, *placed.gob)) continue;
@@ -138,14 +140,18 @@ void PositionedWriter::writeContent(ElementWriter& out, const PlacedObject& plac
             appendNumber(look_ += u";padding:0 ", padding);
             look_ += u"px";
         }
-        const bool hasLines = content->hasLines(placed.rect.height());
+        // As on paper, a number or date that doesn't fit has one line.
+        const bool isTooWide = hidesDigits(work_, object, *content, placed.rect);
+        const bool hasLines = content->hasLines(placed.rect.height()) && !isTooWide;
         look_ += hasLines ? u";white-space:pre-wrap" : u";white-space:pre";
         // A word that is wider than its object is broken, as on paper.
         if (hasLines) look_.append(u";overflow-wrap:anywhere;letter-spacing:").append(letterSpacing);
         look_ += u";line-height:";
         appendNumber(look_, content->lineIn(placed.rect.height()));
         look_ += u"px";
-        if (isCutOff(work_, object)) look_ += u";overflow:hidden";
+        if (isCutOff(work_, object) || (isTooWide && isEndCovered(work_, context_, *content, remaining_)))
+            look_ += u";overflow:hidden";
+        if (isTooWide) look_ += u";text-overflow:ellipsis";
     }
     if (isWithoutHeight(instance_, object)) look_ += u";display:none";
     openWithLook(out, u"div");
