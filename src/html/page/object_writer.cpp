@@ -281,12 +281,20 @@ void ObjectWriter::writeButton(ElementWriter& out, const RVButtonGob& button, co
 void ObjectWriter::writeTextOnPicture(ElementWriter& out, const RVButtonGob& button, std::u16string_view text,
                                       std::u16string_view picture) {
     std::u16string look = u"display:grid;grid-template:100%/100%;padding:0;overflow:hidden";
+    // In a table, the size would otherwise depend on the column and the picture.
+    if (!work_.settings.isPositioned) {
+        appendNumber(look += u";width:", button.width(work_.instance));
+        appendNumber(look += u"px;height:", button.height(work_.instance));
+        look += u"px";
+    }
     if (!button.enabled) look += u";opacity:.5";  // the picture covers the gray background
     out.attribute(u"style", look);
     out.open(u"img");
     out.attribute(u"src", picture);
     out.attribute(u"alt", u"");
-    out.attribute(u"style", u"grid-area:1/1;width:100%;height:100%");
+    std::u16string size = u"grid-area:1/1;width:100%;height:100%";
+    if (button.defaultPicture) size += u";object-fit:contain;object-position:left";  // icons keep their shape
+    out.attribute(u"style", size);
     out.close();
     if (text.empty()) return;
     constexpr std::u16string_view styles[] = {

@@ -137,7 +137,7 @@ class WebPage {
             sheet.append(u" id=\"").append(work_.names.ofControl(u"stylesheet")).append(u"\"");
         sheet += u">\n";
         if (settings_.isPositioned) sheet += placedRules;
-        if (settings_.hasFields) sheet += fieldRules;
+        if (settings_.hasFields || settings_.hasScript) sheet += fieldRules;
         return sheet.append(looks_.rules()).append(u"</style>\n");
     }
 

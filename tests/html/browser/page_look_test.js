@@ -1,8 +1,10 @@
 "use strict";
 // The appearance of objects that have less room than their content needs, on all kinds of pages.
 const assert = require("node:assert");
+const {writeFileSync} = require("node:fs");
+const {join} = require("node:path");
 const {test} = require("node:test");
-const {browser, call, column, make, open} = require("./shop.js");
+const {browser, call, column, folder, make, open} = require("./shop.js");
 
 const font = 'border="0" font.face="Liberation Sans" font.height="-9"';
 const place = (left, width, height = 20) => `x="${left}" y="2" width="${width}" height="${height}" ${font}`;
@@ -44,4 +46,19 @@ for (const [name, kind, settings] of kinds)
             for (const object of ["day", "text", "covered"]) assert.strictEqual(await textOf(object), expected, object);
             // The author hides the time.
             assert.notStrictEqual(await textOf("moment"), "marked");
+        });
+
+writeFileSync(join(folder, "icon.gif"), "R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7", "base64");
+for (const [name, kind, settings] of kinds)
+    for (const displayOnly of ["no", "yes"])
+        test(`Buttons have the size of their objects, as ${name}, displayonly=${displayOnly}`, async () => {
+            await show(`column(band=detail id=5 name=note tabsequence=10 ${place(0, 90)})
+                button(band=header name=picture text="Next" action="4" filename="icon.gif" ${place(0, 120, 24)})
+                button(band=header name=plain text="Next" action="4" ${place(130, 120, 24)})`, kind, settings, displayOnly);
+            const sizes = await browser.evaluate(`[...document.querySelectorAll("button")].map(button => {
+                const {width, height} = button.getBoundingClientRect();
+                return [Math.round(width), Math.round(height)].join(" x ");
+            })`);
+            assert.strictEqual(sizes[0], "120 x 24");
+            if (name !== "a table") assert.strictEqual(sizes[1], "120 x 24");
         });
