@@ -35,7 +35,8 @@ constexpr std::u16string_view fieldRules =
     // The element of an object specifies whether the end of its text is replaced with an ellipsis.
     u".rv :is(input[tabindex],td>span){text-overflow:inherit}\n"
     u".rv :is([type=checkbox],[type=radio])[tabindex]{width:auto;vertical-align:middle}\n"
-    u".rv textarea[tabindex]{resize:none;letter-spacing:inherit}\n";
+    u".rv textarea[tabindex]{resize:none;letter-spacing:inherit}\n"
+    u".rv textarea[wrap=off]{overflow-x:hidden}\n";
 constexpr std::u16string_view placedRules =
     u".rv div,.rv fieldset{box-sizing:border-box}\n"
     // Fields cover their elements up to the border, so that a click anywhere begins to edit. Lists have a

@@ -62,3 +62,11 @@ for (const [name, kind, settings] of kinds)
             assert.strictEqual(sizes[0], "120 x 24");
             if (name !== "a table") assert.strictEqual(sizes[1], "120 x 24");
         });
+
+for (const [name, kind, settings] of kinds)
+    test(`A high field has one line if its editor scrolls horizontally, as ${name}`, async () => {
+        await show(`column(band=detail id=5 name=note edit.autohscroll=yes tabsequence=10 ${place(0, 60, 40)})
+            column(band=detail id=5 name=lines edit.autohscroll=no tabsequence=20 ${place(70, 60, 40)})`, kind, settings);
+        for (const [field, wrap] of [["note", "off"], ["lines", ""]])
+            assert.strictEqual(await browser.evaluate(`document.querySelector("textarea[data-object=${field}]").wrap`), wrap);
+    });
