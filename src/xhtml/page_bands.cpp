@@ -233,8 +233,13 @@ void PageBands::writeObjects(const BandOnRow& shown, int& bottom) {
 
 void PageBands::writeInner(Inner& report, const PlacedObject& placed) {
     const PageUnits units = styles_.units();
-    report.text.insert(report.styleEnd, u" left:" + units.text(placed.rect.left) + u"; top:" +
-                                            units.text(placed.rect.top) + u";");
+    std::u16string style = u" left:" + units.text(placed.rect.left) + u"; top:" + units.text(placed.rect.top);
+    // As on paper, the rows end at the frame. Users can scroll to the others. The padding is the place of the
+    // scroll bar, which would otherwise cover the end of the rows.
+    if (report.scrolls)
+        style.append(u"; overflow:hidden auto; padding-right:17px; height:")
+            .append(units.text(placed.rect.height()));
+    report.text.insert(report.styleEnd, style += u';');
     out_.report(keyOf(*placed.gob), report.text);
     writeFrame(*placed.gob, placed.rect);
 }
@@ -242,7 +247,7 @@ void PageBands::writeInner(Inner& report, const PlacedObject& placed) {
 PageBands::Inner PageBands::innerReport(const PlacedObject& placed) {
     auto& object = static_cast<RVReportGob&>(*placed.gob);
     const AtRow at(instance_, placed.row);
-    Inner result{&placed, false, {}, 0, placed.rect, 0, 0};
+    Inner result{&placed, false, {}, 0, placed.rect, 0, 0, false};
     result.designed.bottom = placed.rect.top + std::max(object.height(instance_), 0);
     result.growth = std::max(placed.rect.bottom - result.designed.bottom, 0);
     RVInstance* report = reportShown(instance_, object);
@@ -268,7 +273,12 @@ PageBands::Inner PageBands::innerReport(const PlacedObject& placed) {
     if (!own.empty()) result.text.append(u" id=\"").append(work.names.ofControl(u"rowvane")).append(u"\"");
     text.appendTo(result.text += u'>');
     result.text += u"</div>";
-    result.height = bands.height() * styles_.units().perInch / PageUnits(*report).perInch;
+    const PageUnits units = styles_.units();
+    result.height = bands.height() * units.perInch / PageUnits(*report).perInch;
+    if (!object.heightAutosize) {
+        result.scrolls = hidesRows(result.height, report->table->rowCount(), placed.rect, units.ofPixels(1));
+        result.height = std::min(result.height, placed.rect.height());
+    }
     return result;
 }
 

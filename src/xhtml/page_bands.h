@@ -86,6 +86,7 @@ class PageBands {
         std::size_t styleEnd;  // the end of the style in `text`, where the position is inserted
         Rect designed;
         int height, growth;
+        bool scrolls;  // it has more rows than its object can show
     };
 
     // Everything that determines the style of an object.

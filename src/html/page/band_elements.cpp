@@ -154,6 +154,11 @@ bool isEndCovered(const PageWork& work, RVPaintContext& context, const CellConte
     });
 }
 
+bool hidesRows(int height, int rowCount, const Rect& place, int pixel) {
+    // The height of each row is rounded, and borders need some pixels.
+    return height > place.height() + (4 + rowCount / 2) * pixel;
+}
+
 int heightOfCovering(const PageWork& work) {
     int height = 0;
     for (const RVBand* band : work.instance.bands())

@@ -48,6 +48,9 @@ bool hidesDigits(const PageWork&, const RVGob&, const CellContent&, const Rect& 
 // `objects` is the object with the text. The others are drawn after it.
 bool isEndCovered(const PageWork&, RVPaintContext&, const CellContent&,
                   std::span<const PlacedObject> objects);
+// Returns whether the rows of a nested report, which have this height, continue below its object. `pixel` is
+// the size of a pixel in the units of the page.
+bool hidesRows(int height, int rowCount, const Rect& place, int pixel = 1);
 // Returns the height of a report that has all its objects in the background and foreground, such as a single
 // graph. Returns 0 for other reports.
 int heightOfCovering(const PageWork&);

@@ -11,9 +11,11 @@
 #include "html/page/band_elements.h"
 #include "html/page/element_writer.h"
 #include "layout/label_sheet.h"
+#include "layout/nested_report.h"
 #include "objects/button_gob.h"
 #include "objects/column_gob.h"
 #include "objects/groupbox_gob.h"
+#include "objects/report_gob.h"
 #include "objects/shape_gobs.h"
 #include "xml/web_settings.h"
 
@@ -127,7 +129,9 @@ void PositionedWriter::writeContent(ElementWriter& out, const PlacedObject& plac
     auto content = cellContent(instance_, context_, object);
     if (!content) return;
     if (object.heightAutosize) content->height = placed.rect.height();
-    if (object.kind() == RVGobKind::Report && !reportShown(instance_, object)) return;
+    const bool isReport = object.kind() == RVGobKind::Report;
+    RVInstance* inside = isReport ? reportShown(instance_, object) : nullptr;
+    if (isReport && !inside) return;
     // The element of an object includes its border, which is outside the rectangle of the object, but not its
     // shadow.
     const bool isButton = object.kind() == RVGobKind::Button;
@@ -152,6 +156,12 @@ void PositionedWriter::writeContent(ElementWriter& out, const PlacedObject& plac
         if (isCutOff(work_, object) || (isTooWide && isEndCovered(work_, context_, *content, remaining_)))
             look_ += u";overflow:hidden";
         if (isTooWide) look_ += u";text-overflow:ellipsis";
+    }
+    // As on paper, the rows of a nested report end at its frame. Users can scroll to the others.
+    if (inside && !object.heightAutosize && !graphInPlaceOf(*inside)) {
+        const int height = RVNestedReport::of(instance_, static_cast<RVReportGob&>(object))
+                               .layOut(instance_.evaluation.row, {}, context_.source());
+        if (hidesRows(height, inside->table->rowCount(), placed.rect)) look_ += u";overflow:auto";
     }
     if (isWithoutHeight(instance_, object)) look_ += u";display:none";
     openWithLook(out, u"div");

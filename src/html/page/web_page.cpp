@@ -39,6 +39,7 @@ constexpr std::u16string_view fieldRules =
     u".rv textarea[wrap=off]{overflow-x:hidden}\n";
 constexpr std::u16string_view placedRules =
     u".rv div,.rv fieldset{box-sizing:border-box}\n"
+    u"@media print{.rv div{scrollbar-width:none}}\n"
     // Fields cover their elements up to the border, so that a click anywhere begins to edit. Lists have a
     // padding of their own.
     u".rv div>:is(input,select,textarea)[tabindex]{position:absolute;left:0;top:0;height:100%}\n"

@@ -70,3 +70,18 @@ for (const [name, kind, settings] of kinds)
         for (const [field, wrap] of [["note", "off"], ["lines", ""]])
             assert.strictEqual(await browser.evaluate(`document.querySelector("textarea[data-object=${field}]").wrap`), wrap);
     });
+
+for (const [name, kind, settings] of kinds.slice(1))
+    test(`The rows of a nested report end at its frame, as ${name}`, async () => {
+        const inside = rows => `release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=n dbname="n"))
+            data(${rows}) column(band=detail id=1 ${place(0, 50, 18)})`;
+        writeFileSync(join(folder, "three.rv"), inside("1,2,3"));
+        writeFileSync(join(folder, "eight.rv"), inside("1,2,3,4,5,6,7,8"));
+        const nested = (report, left, more = "") =>
+            `report(band=detail dataobject="${report}" x="${left}" y="0" width="100" height="60" border="0" ${more})`;
+        await show(nested("eight", 0) + nested("three", 110) + nested("eight", 220, "height.autosize=yes"), kind, settings);
+        const scrolling = `[...document.querySelectorAll("div")].filter(area => getComputedStyle(area).overflowY === "auto")`;
+        assert.deepStrictEqual(await browser.evaluate(`${scrolling}.map(area => [area.clientHeight, area.scrollHeight])`),
+                               [[60, 160]]);
+        assert.strictEqual(await browser.evaluate(`${scrolling}.some(area => area.scrollWidth > area.clientWidth)`), false);
+    });
