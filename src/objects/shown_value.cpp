@@ -39,6 +39,22 @@ bool showsDate(const RVInstance& instance, const RVGob& gob) {
     return isPlain(instance, column) && isDate(instance.table->column(column.column).type);
 }
 
+bool wrapsText(const RVColumnGob& column) {
+    if (column.rightToLeft || column.heightAutosize) return true;
+    switch (column.editStyle) {
+        case RVEditStyleKind::Edit:
+            return !column.edit.autoHScroll;
+        case RVEditStyleKind::InkEdit:
+            return !column.inkEdit.autoHScroll;
+        case RVEditStyleKind::DropDownList:
+            return !column.dropDownList.autoHScroll;
+        case RVEditStyleKind::DropDownReport:
+            return !column.dropDownReport.autoHScroll;
+        default:
+            return true;
+    }
+}
+
 bool breaksAtBlanks(std::u16string_view value, const RealFont& font, int width) {
     int word = 0;
     for (char16_t unit : value) {

@@ -5,6 +5,7 @@
 
 namespace rowvane {
 
+class RVColumnGob;
 class RVGob;
 class RVInstance;
 class RealFont;
@@ -14,6 +15,10 @@ bool showsNumber(const RVInstance&, const RVGob&);
 
 // Returns whether an object shows dates or times that no code table replaces.
 bool showsDate(const RVInstance&, const RVGob&);
+
+// Returns whether the cells of a column show text in several lines if they are high enough. Otherwise, the
+// editor scrolls the text horizontally, and the cells show its beginning in one line.
+bool wrapsText(const RVColumnGob&);
 
 // Returns whether a text fits into lines of this width if it is only broken at spaces. Numbers must not be
 // broken elsewhere: "12345" above "678" looks like two numbers.

@@ -154,4 +154,24 @@ void fitDate(std::u16string& text, const RVGob& gob, const RealFont& font, const
         text.resize(seen);
 }
 
+void fitDigits(std::u16string& text, const RVInstance& instance, const RVGob& gob, const RealFont& font,
+               const Rect& place, unsigned& flags) {
+    const bool isTurned = font.description().escapement != 0;  // rotated text may exceed its place
+    if (instance.showsDefinition || isTurned) return;
+    if (showsNumber(instance, gob))
+        fitNumber(text, instance, gob, font, place, flags);
+    else if (showsDate(instance, gob))
+        fitDate(text, gob, font, place, flags);
+    else if (!instance.queryMode)
+        fitNumberText(text, gob, font, place, flags);
+}
+
+bool hidesDigits(std::u16string_view text, const RVInstance& instance, const RVGob& gob, const RealFont& font,
+                 const Rect& place, unsigned flags) {
+    if (surplusOf(text, font, place) <= 0) return false;
+    std::u16string fitting(text);
+    fitDigits(fitting, instance, gob, font, place, flags);
+    return fitting == noRoomText;
+}
+
 }  // namespace rowvane

@@ -148,7 +148,6 @@ class RVPainter {
     void drawText(const TextLook&, std::u16string_view, const Rect&, unsigned flags);
     void drawInCell(const TextLook&, std::u16string_view, const Rect&, unsigned flags);
     void drawValue(const TextLook&, const Rect&, unsigned flags);  // draws text_, the text of a cell
-    void fitDigits(const RVGob&, const TextLook&, const Rect& place, unsigned& flags);
     void drawBorder(const RVGob&, BorderStyle, const Rect&, Color);
 
     bool showsOneRow() const { return view_.layout.rowsPerLine() <= 1; }

@@ -86,12 +86,13 @@ class PageBands {
         std::size_t styleEnd;  // the end of the style in `text`, where the position is inserted
         Rect designed;
         int height, growth;
+        bool scrolls;  // it has more rows than its object can show
     };
 
     // Everything that determines the style of an object.
     struct Appearance {
         CellAppearance look;
-        bool isPicture, keepsBlanks;
+        bool isPicture, keepsBlanks, isTooWide, clips;
         int padding;
         Rect place;
         bool operator==(const Appearance&) const = default;
@@ -155,6 +156,7 @@ class PageBands {
     TreeWriter tree_;
     std::unordered_map<const RVGob*, Known> known_;
     std::unordered_map<const RVColumnGob*, VisibleValue> visibleValues_;
+    std::span<const PlacedObject> remaining_;  // the present object of the band, and those after it
     XmlNode band_{.name = u"div"};
     std::u16string key_;
     int height_ = 0, width_ = 0;

@@ -216,6 +216,8 @@ class XhtmlPage {
         // A list shows its current value in one line, even if the list is narrow.
         rules_.addRule(u"#" + work_.names.ofControl(u"rowvane") + u" select",
                        rules_.style({}, u"white-space:pre;"));
+        rules_.addRule(u"#" + work_.names.ofControl(u"rowvane") + u" textarea[wrap=off]",
+                       rules_.style({}, u"white-space:pre;overflow-x:hidden;"));
         rules_.addRule(u"#" + work_.names.ofControl(u"rowvane") + u" button",
                        rules_.style({}, u"margin:0;padding:0 1px;"));
         rules_.addRule(u"#" + work_.names.ofControl(u"rowvane") + u" label input",

@@ -26,6 +26,8 @@ class FieldWriter {
     // Writes the input of a column for the evaluation row. Returns false if the page shows the text of the
     // column instead, such as a link that the user can't change.
     bool write(ElementWriter&, const RVColumnGob&, const CellContent&);
+    // Returns whether the input of a column shows its text in several lines.
+    bool hasLines(const RVColumnGob&, const CellContent&) const;
     // Writes a computed field that the browser can compute.
     void writeComputed(ElementWriter&, const RVComputeGob&, const CellContent&);
 
@@ -45,6 +47,8 @@ class FieldWriter {
 
  private:
     bool isTypedWithoutChoices(const RVColumnGob&) const;
+    bool isText(const RVColumnGob&) const;
+    bool isTall(const RVColumnGob&, const CellContent&) const;
     void writeText(ElementWriter&, const RVColumnGob&, const CellContent&);
     void writeList(ElementWriter&, const RVColumnGob&, const CellContent&, const std::vector<Choice>&,
                    bool showsOne);

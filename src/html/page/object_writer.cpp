@@ -134,6 +134,11 @@ bool isOnPage(const PageWork& work, const RVGob& object) {
     }
 }
 
+bool isComputedInBrowser(const PageWork& work, const RVComputeGob& field, const CellContent& content) {
+    return work.functions && work.functions->isComputed(field) && !content.isPicture &&
+           content.link.empty() && rvExprEvalIntAttr(work.instance, field.htmlValue.isHtml) == 0;
+}
+
 bool isWithoutHeight(const RVInstance& instance, const RVGob& object) {
     return object.kind() != RVGobKind::Report && !object.heightAutosize && object.height(instance) == 0;
 }
@@ -158,12 +163,8 @@ void ObjectWriter::write(ElementWriter& out, RVGob& object, const CellContent& c
         }
         case RVGobKind::Compute: {
             const auto& field = static_cast<const RVComputeGob&>(object);
-            const bool isShownAsField = !content.isPicture && content.link.empty() &&
-                                        rvExprEvalIntAttr(work_.instance, field.htmlValue.isHtml) == 0;
-            if (isShownAsField && work_.functions && work_.functions->isComputed(field)) {
-                work_.fields.writeComputed(out, field, content);
-                return;
-            }
+            if (isComputedInBrowser(work_, field, content))
+                return work_.fields.writeComputed(out, field, content);
             break;
         }
         default:
@@ -280,12 +281,20 @@ void ObjectWriter::writeButton(ElementWriter& out, const RVButtonGob& button, co
 void ObjectWriter::writeTextOnPicture(ElementWriter& out, const RVButtonGob& button, std::u16string_view text,
                                       std::u16string_view picture) {
     std::u16string look = u"display:grid;grid-template:100%/100%;padding:0;overflow:hidden";
+    // In a table, the size would otherwise depend on the column and the picture.
+    if (!work_.settings.isPositioned) {
+        appendNumber(look += u";width:", button.width(work_.instance));
+        appendNumber(look += u"px;height:", button.height(work_.instance));
+        look += u"px";
+    }
     if (!button.enabled) look += u";opacity:.5";  // the picture covers the gray background
     out.attribute(u"style", look);
     out.open(u"img");
     out.attribute(u"src", picture);
     out.attribute(u"alt", u"");
-    out.attribute(u"style", u"grid-area:1/1;width:100%;height:100%");
+    std::u16string size = u"grid-area:1/1;width:100%;height:100%";
+    if (button.defaultPicture) size += u";object-fit:contain;object-position:left";  // icons keep their shape
+    out.attribute(u"style", size);
     out.close();
     if (text.empty()) return;
     constexpr std::u16string_view styles[] = {

@@ -8,6 +8,7 @@ namespace rowvane {
 
 class ElementWriter;
 class RVButtonGob;
+class RVComputeGob;
 class RVGob;
 class RVGraphGob;
 class RVInstance;
@@ -47,6 +48,8 @@ RVInstance* reportShown(RVInstance&, RVGob&);
 RVGraphGob* graphInPlaceOf(const RVInstance& inside);
 // Returns whether pages can contain the object, and it is visible on the evaluation row.
 bool isOnPage(const PageWork&, const RVGob&);
+// Returns whether a computed field is an input, in which a script shows the new result after a change.
+bool isComputedInBrowser(const PageWork&, const RVComputeGob&, const CellContent&);
 // Returns whether an object is hidden on the evaluation row because its height is 0. Nested reports are
 // always as high as their rows.
 bool isWithoutHeight(const RVInstance&, const RVGob&);

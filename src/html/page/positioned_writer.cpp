@@ -11,9 +11,11 @@
 #include "html/page/band_elements.h"
 #include "html/page/element_writer.h"
 #include "layout/label_sheet.h"
+#include "layout/nested_report.h"
 #include "objects/button_gob.h"
 #include "objects/column_gob.h"
 #include "objects/groupbox_gob.h"
+#include "objects/report_gob.h"
 #include "objects/shape_gobs.h"
 #include "xml/web_settings.h"
 
@@ -95,7 +97,9 @@ void PositionedWriter::writeLayer(ElementWriter& out, const RVBand* band) {
 
 void PositionedWriter::writeObjects(ElementWriter& out, const BandOnRow& shown, int bandHeight) {
     const LayoutLine line{.firstRow = shown.row, .rowCount = shown.rowCount};
-    for (const PlacedObject& placed : places_.place(shown.band, line)) {
+    const std::vector<PlacedObject>& objects = places_.place(shown.band, line);
+    for (const PlacedObject& placed : objects) {
+        remaining_ = std::span(&placed, objects.data() + objects.size());
         if (isBelowBand(shown.band, bandHeight, placed.rect)) continue;
         const AtRow at(instance_, placed.row);
         if (!isOnPage(work_, *placed.gob)) continue;
@@ -125,7 +129,9 @@ void PositionedWriter::writeContent(ElementWriter& out, const PlacedObject& plac
     auto content = cellContent(instance_, context_, object);
     if (!content) return;
     if (object.heightAutosize) content->height = placed.rect.height();
-    if (object.kind() == RVGobKind::Report && !reportShown(instance_, object)) return;
+    const bool isReport = object.kind() == RVGobKind::Report;
+    RVInstance* inside = isReport ? reportShown(instance_, object) : nullptr;
+    if (isReport && !inside) return;
     // The element of an object includes its border, which is outside the rectangle of the object, but not its
     // shadow.
     const bool isButton = object.kind() == RVGobKind::Button;
@@ -138,14 +144,24 @@ void PositionedWriter::writeContent(ElementWriter& out, const PlacedObject& plac
             appendNumber(look_ += u";padding:0 ", padding);
             look_ += u"px";
         }
-        const bool hasLines = content->hasLines(placed.rect.height());
+        // As on paper, a number or date that doesn't fit has one line.
+        const bool isTooWide = hidesDigits(work_, object, *content, placed.rect);
+        const bool hasLines = content->hasLines(placed.rect.height()) && !isTooWide;
         look_ += hasLines ? u";white-space:pre-wrap" : u";white-space:pre";
         // A word that is wider than its object is broken, as on paper.
         if (hasLines) look_.append(u";overflow-wrap:anywhere;letter-spacing:").append(letterSpacing);
         look_ += u";line-height:";
         appendNumber(look_, content->lineIn(placed.rect.height()));
         look_ += u"px";
-        if (isCutOff(work_, object)) look_ += u";overflow:hidden";
+        if (isCutOff(work_, object) || (isTooWide && isEndCovered(work_, context_, *content, remaining_)))
+            look_ += u";overflow:hidden";
+        if (isTooWide) look_ += u";text-overflow:ellipsis";
+    }
+    // As on paper, the rows of a nested report end at its frame. Users can scroll to the others.
+    if (inside && !object.heightAutosize && !graphInPlaceOf(*inside)) {
+        const int height = RVNestedReport::of(instance_, static_cast<RVReportGob&>(object))
+                               .layOut(instance_.evaluation.row, {}, context_.source());
+        if (hidesRows(height, inside->table->rowCount(), placed.rect)) look_ += u";overflow:auto";
     }
     if (isWithoutHeight(instance_, object)) look_ += u";display:none";
     openWithLook(out, u"div");

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <string>
 
 #include "html/page/object_writer.h"
@@ -46,6 +47,7 @@ class PositionedWriter {
     const RVPaintAccentHelper borders_;
     RepeatedValues repeated_;
     ObjectWriter objects_;
+    std::span<const PlacedObject> remaining_;  // the present object of the band, and those after it
     std::u16string look_;
     int width_ = 0;
 };

@@ -32,10 +32,14 @@ constexpr std::u16string_view fieldRules =
     u".rv :is(input,select,textarea)[tabindex],.rv button:is([data-action],[name])"
     u"{font:inherit;color:inherit;text-align:inherit;box-sizing:border-box;width:100%;margin:0}\n"
     u".rv :is(input,select,textarea)[tabindex]{border:0;padding:0;background:transparent}\n"
+    // The element of an object specifies whether the end of its text is replaced with an ellipsis.
+    u".rv :is(input[tabindex],td>span){text-overflow:inherit}\n"
     u".rv :is([type=checkbox],[type=radio])[tabindex]{width:auto;vertical-align:middle}\n"
-    u".rv textarea[tabindex]{resize:none;letter-spacing:inherit}\n";
+    u".rv textarea[tabindex]{resize:none;letter-spacing:inherit}\n"
+    u".rv textarea[wrap=off]{overflow-x:hidden}\n";
 constexpr std::u16string_view placedRules =
     u".rv div,.rv fieldset{box-sizing:border-box}\n"
+    u"@media print{.rv div{scrollbar-width:none}}\n"
     // Fields cover their elements up to the border, so that a click anywhere begins to edit. Lists have a
     // padding of their own.
     u".rv div>:is(input,select,textarea)[tabindex]{position:absolute;left:0;top:0;height:100%}\n"
@@ -135,7 +139,7 @@ class WebPage {
             sheet.append(u" id=\"").append(work_.names.ofControl(u"stylesheet")).append(u"\"");
         sheet += u">\n";
         if (settings_.isPositioned) sheet += placedRules;
-        if (settings_.hasFields) sheet += fieldRules;
+        if (settings_.hasFields || settings_.hasScript) sheet += fieldRules;
         return sheet.append(looks_.rules()).append(u"</style>\n");
     }
 

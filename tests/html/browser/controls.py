@@ -18,9 +18,10 @@ def control(name):
     return c_void_p(controls[name]._control)
 
 
-def make(name, definition, database):
-    """Creates a control and retrieves its rows. Replaces an existing control with this name."""
-    controls[name] = rowvane.Report(definition, database=database)
+def make(name, definition, database, folder):
+    """Creates a control and retrieves its rows. Replaces an existing control with this name. `folder` contains nested
+    reports."""
+    controls[name] = rowvane.Report(definition, database=database, folder=folder)
     rowvane.retrieve(controls[name])
 
 

@@ -40,7 +40,7 @@ const call = async (...words) => {
     return JSON.parse((await answers.next()).value);
 };
 const make = async (name, definition, statements = "") => {
-    await call("make", name, definition, database);
+    await call("make", name, definition, database, folder);
     assert.strictEqual(await call("modify", name, statements), null);
 };
 const open = async content => {
