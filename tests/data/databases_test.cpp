@@ -805,6 +805,27 @@ TEST_P(Databases, ReplaceUnpairedSurrogates) {
     EXPECT_EQ(contents(u"SELECT * FROM account ORDER BY balance"), expected);
 }
 
+// PostgreSQL doesn't support U+0000. The other databases find the row with exactly this key.
+TEST_P(Databases, OmitZerosOnlyIfTheyCannotStoreThem) {
+    run(u"CREATE TABLE word (s VARCHAR(40) PRIMARY KEY, n INTEGER)");
+    run(u"INSERT INTO word VALUES ('a', 1)");
+    auto instance = report(uR"(
+        column=(type=char(40) key=yes update=yes name=s dbname="s")
+        column=(type=long update=yes name=n dbname="n")
+        retrieve="SELECT s, n FROM word ORDER BY n" update="word" updatewhere=1)");
+    constexpr std::u16string_view word = u"a\0b"sv;
+    const int row = rvTableInsertRow(*instance, 0, RVBuffer::Primary);
+    ASSERT_EQ(rvItemSetTyped(*instance, {row, 1}, word), 0);
+    ASSERT_EQ(rvItemSetTyped(*instance, {row, 2}, 2), 0);
+    ASSERT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    ASSERT_EQ(rvItemSetTyped(*instance, {row, 2}, 3), 0);
+    ASSERT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    ASSERT_EQ(rvTableRetrieve(*instance), 2) << errorOf(*instance);
+    const RowSet& rows = instance->table->data();
+    EXPECT_EQ(rows.text(*rows.primary[1], 1), kind == "PostgreSQL" ? u"ab"sv : word);
+    EXPECT_EQ(rows.number(*rows.primary[1], 2), 3);
+}
+
 // For example, another user has corrected a name. Some databases treat both spellings as equal.
 TEST_P(Databases, DetectEveryLetterThatAnotherUserHasChanged) {
     auto instance = employees();

@@ -566,6 +566,7 @@ std::u16string OdbcDatabase::nullCondition(DbType type) const {
 std::optional<std::u16string> OdbcDatabase::literal(const CellValue& value, LargeNumbers form) const {
     std::optional<std::u16string> text = Database::literal(value, form);
     if (!text) return text;
+    if (!server_.storesZeros) std::erase(*text, u'\0');
     const auto* moment = std::get_if<DateTime>(&value);
     if (moment && !moment->isNull() && !server_.isoDates)
         return (!moment->hasTime() ? u"{d " : !moment->hasDate() ? u"{t " : u"{ts ") + *text + u'}';

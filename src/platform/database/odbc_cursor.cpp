@@ -235,7 +235,9 @@ Result<OdbcCursor::Parameter> OdbcCursor::parameterOf(const DbParameter& given, 
         parameter.form = SQL_C_BINARY;
         parameter.type = SQL_LONGVARBINARY;
     } else if (text) {
-        setText(toUtf8(*text));
+        std::string content = toUtf8(*text);
+        if (!server.storesZeros) std::erase(content, '\0');  // otherwise, the driver omits the text after it
+        setText(std::move(content));
     } else if (moment && !moment->isNull()) {
         setText(*sqlDateTimeText(*moment));
         if (!server.bindsTexts && !server.isoDates)
