@@ -66,8 +66,7 @@ std::int32_t copyText(std::u16string_view text, char16_t* buffer, std::int32_t l
 char16_t* handOut(std::u16string_view text) {
     auto* copy = static_cast<char16_t*>(std::malloc((text.size() + 1) * sizeof(char16_t)));
     if (!copy) throw std::bad_alloc();
-    std::memcpy(copy, text.data(), text.size() * sizeof(char16_t));
-    copy[text.size()] = u'\0';
+    *std::ranges::remove_copy(text, copy, u'\0').out = u'\0';  // a zero in a value would hide the others
     return copy;
 }
 

@@ -6,12 +6,14 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <csignal>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <iterator>
 #include <system_error>
 #include <utility>
 
@@ -187,6 +189,11 @@ int OutputFile::openToRead() const {
 
 bool OutputFile::writeText(std::u16string_view text, TextEncoding encoding) {
     constexpr char16_t byteOrderMark = u'\uFEFF';
+    std::u16string withoutZeros;
+    if (text.find(u'\0') != text.npos) {
+        std::ranges::remove_copy(text, std::back_inserter(withoutZeros), u'\0');
+        text = withoutZeros;
+    }
     if (encoding == TextEncoding::Ansi) {
         Result<std::string> encoded = CodePage::current().encodeAll(text);
         if (encoded) return write(*encoded);
@@ -204,7 +211,7 @@ bool OutputFile::writeText(std::u16string_view text, TextEncoding encoding) {
         bytes += isLittle ? high : low;
     };
     if (position_ == 0 && !text.starts_with(byteOrderMark)) append(byteOrderMark);
-    for (char16_t unit : text) append(unit);
+    for (char16_t unit : fromUtf8(toUtf8(text))) append(unit);  // replaces unpaired surrogates
     return write(bytes);
 }
 

@@ -38,7 +38,8 @@ class OutputFile {
     bool writeAt(std::uint64_t position, std::string_view bytes);
     // Truncates the file.
     bool cut(std::uint64_t size);
-    // UTF-16 files begin with a byte order mark.
+    // Omits U+0000, because many programs ignore the rest of the line after it, also a closing quote. UTF-16
+    // files begin with a byte order mark.
     bool writeText(std::u16string_view text, TextEncoding encoding);
 
     std::uint64_t position() const { return position_; }

@@ -137,6 +137,7 @@ class DBaseWriter final : public ColumnWriter {
             Result<std::string> text = CodePage::current().encodeAll(saved.text);
             if (!text) return text.error();
             content = std::move(*text);
+            std::erase(content, '\0');  // would end the value
         }
         if (content.size() > field.width)
             return Error{-1, u"A value of the column \"" + columns_[column].name +

@@ -49,7 +49,7 @@ class SylkWriter final : public ColumnWriter {
     Result<std::string> quoted(std::u16string_view text) const {
         std::u16string result = u"\"";
         for (std::size_t i = 0; i < text.size(); ++i) {
-            if (text[i] == u'\r' && text.substr(i + 1).starts_with(u'\n')) continue;
+            if (text[i] == u'\0' || (text[i] == u'\r' && text.substr(i + 1).starts_with(u'\n'))) continue;
             if (text[i] == u'\n' || text[i] == u'\r')
                 result += u"\x1B :";
             else

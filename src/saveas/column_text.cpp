@@ -46,16 +46,19 @@ class RowText {
             return;
         }
         out += u'"';
-        for (char16_t unit : text) out.append(unit == u'"' ? 2 : 1, unit);
+        for (char16_t unit : text)
+            if (unit != u'\0') out.append(unit == u'"' ? 2 : 1, unit);
         out += u'"';
     }
 
-    // In tab-separated text, a quote only has a meaning at the beginning of a value.
+    // In tab-separated text, a quote only has a meaning at the beginning of a value. U+0000 is omitted, so
+    // that a quote after it can be at the beginning.
     bool needsQuotes(std::u16string_view text) const {
         if (text.starts_with(u'"')) return true;
         const char16_t quote = separator_ == u',' ? u'"' : separator_;
         return std::ranges::any_of(text, [=, this](char16_t unit) {
-            return unit <= u',' && (unit == separator_ || unit == quote || unit == u'\r' || unit == u'\n');
+            return unit <= u',' &&
+                   (unit == separator_ || unit == quote || unit == u'\r' || unit == u'\n' || unit == u'\0');
         });
     }
 

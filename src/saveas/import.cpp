@@ -150,6 +150,7 @@ std::unique_ptr<RVImportData> openSource(RVInstance& instance, const ImportSourc
         constexpr char16_t byteOrderMark = 0xFEFF;
         if (text.starts_with(byteOrderMark)) text.erase(0, 1);
     }
+    std::erase(text, u'\0');  // isn't visible, so that a filter wouldn't find the value
     const char16_t separator = format == ImportSource::Csv ? u',' : u'\t';
     const bool mayHaveHeadings = wanted.flags & ImportSource::Headings;
     if (mayHaveHeadings && hasSeveralColumns(instance) && hasOtherSeparator(text, separator)) {

@@ -70,6 +70,8 @@ class DbaseRows final : public RVImportData {
         if (field_ == fields_.size()) return false;
         const Field& field = fields_[field_++];
         std::string_view bytes = record_.substr(field.offset, field.length);
+        const bool isText = std::string_view("CLNFD").find(field.type) != std::string_view::npos;
+        if (isText) bytes = bytes.substr(0, bytes.find('\0'));  // some programs use zeros in place of blanks
         bytes = bytes.substr(0, bytes.find_last_not_of(' ') + 1);
         if (field.type == 'D') {
             // A date like 20260704. A missing month or day is replaced with 01.
@@ -81,7 +83,7 @@ class DbaseRows final : public RVImportData {
             };
             if (!trimSpace(std::u16string_view(digits).substr(0, 4)).empty())
                 text = regionalDate(part(0, 4), part(4, 2), part(6, 2));
-        } else if (std::string_view("CLNF").find(field.type) != std::string_view::npos) {
+        } else if (isText) {
             text = decode(bytes);
         } else {
             // A memo field contains the position of its text in another file. It is blank or 0 if there is no

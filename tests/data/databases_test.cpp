@@ -773,6 +773,59 @@ TEST_P(Databases, TreatArgumentsAsStringsNotAsSql) {
     }
 }
 
+// Drivers combine an unpaired surrogate with the next unit. If this were the quote that ends the first
+// string, the second one would be SQL.
+TEST_P(Databases, ReplaceUnpairedSurrogates) {
+    run(uR"(
+        CREATE TABLE account (owner VARCHAR(40), city VARCHAR(80), balance INTEGER,
+            PRIMARY KEY (owner, city)))");
+    run(u"INSERT INTO account VALUES ('Ann', 'Millport', 5)");
+    const std::u16string owner = u"😀\xD83D", city = u"); update account set balance = 77; commit -- ";
+    const std::string expected = "'Ann' 'Millport' 5 \n'😀\uFFFD' '" + toUtf8(city) + "' 6 \n";
+    auto instance = report(uR"(
+        column=(type=char(40) key=yes update=yes name=owner dbname="owner")
+        column=(type=char(80) key=yes update=yes name=city dbname="city")
+        column=(type=long update=yes name=balance dbname="balance")
+        retrieve="SELECT owner, city, balance FROM account WHERE owner = :a AND city = :b"
+            arguments=(("a", string), ("b", string)) update="account" updatewhere=1)");
+    // With an event handler, the statements contain the values.
+    instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
+    instance->owner.listener = [](RVInstance&, RVNotifyCode) {};
+    const int row = rvTableInsertRow(*instance, 0, RVBuffer::Primary);
+    ASSERT_EQ(rvItemSetTyped(*instance, {row, 1}, std::u16string_view(owner)), 0);
+    ASSERT_EQ(rvItemSetTyped(*instance, {row, 2}, std::u16string_view(city)), 0);
+    ASSERT_EQ(rvItemSetTyped(*instance, {row, 3}, 6), 0);
+    ASSERT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    ASSERT_TRUE(database->commit());
+    EXPECT_EQ(contents(u"SELECT * FROM account ORDER BY balance"), expected);
+
+    const RetrieveArguments arguments{
+        {{RVColumnType::Char, false, {owner}}, {RVColumnType::Char, false, {city}}}};
+    EXPECT_EQ(rvTableRetrieve(*instance, &arguments), 1) << errorOf(*instance);
+    EXPECT_EQ(contents(u"SELECT * FROM account ORDER BY balance"), expected);
+}
+
+// PostgreSQL doesn't support U+0000. The other databases find the row with exactly this key.
+TEST_P(Databases, OmitZerosOnlyIfTheyCannotStoreThem) {
+    run(u"CREATE TABLE word (s VARCHAR(40) PRIMARY KEY, n INTEGER)");
+    run(u"INSERT INTO word VALUES ('a', 1)");
+    auto instance = report(uR"(
+        column=(type=char(40) key=yes update=yes name=s dbname="s")
+        column=(type=long update=yes name=n dbname="n")
+        retrieve="SELECT s, n FROM word ORDER BY n" update="word" updatewhere=1)");
+    constexpr std::u16string_view word = u"a\0b"sv;
+    const int row = rvTableInsertRow(*instance, 0, RVBuffer::Primary);
+    ASSERT_EQ(rvItemSetTyped(*instance, {row, 1}, word), 0);
+    ASSERT_EQ(rvItemSetTyped(*instance, {row, 2}, 2), 0);
+    ASSERT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    ASSERT_EQ(rvItemSetTyped(*instance, {row, 2}, 3), 0);
+    ASSERT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    ASSERT_EQ(rvTableRetrieve(*instance), 2) << errorOf(*instance);
+    const RowSet& rows = instance->table->data();
+    EXPECT_EQ(rows.text(*rows.primary[1], 1), kind == "PostgreSQL" ? u"ab"sv : word);
+    EXPECT_EQ(rows.number(*rows.primary[1], 2), 3);
+}
+
 // For example, another user has corrected a name. Some databases treat both spellings as equal.
 TEST_P(Databases, DetectEveryLetterThatAnotherUserHasChanged) {
     auto instance = employees();
@@ -1372,6 +1425,24 @@ TEST(OdbcConnections, TimeOutIfTheServerDoesNotRespond) {
     EXPECT_NE(connection.error().text.find(u"timeout"), std::u16string::npos)
         << toUtf8(connection.error().text);
     close(server);
+}
+
+// The driver would only read the beginning, without the user name.
+TEST(OdbcConnections, RefuseLongPasswords) {
+    for (const std::u16string& password : {std::u16string(65'370, u'a'), std::u16string(16'000, u'\u4E2D')}) {
+        const auto connection =
+            OdbcConnection::open(u"DRIVER=PostgreSQL Unicode;PWD=" + password + u";UID=anna");
+        ASSERT_FALSE(connection);
+        EXPECT_NE(connection.error().text.find(u"too long"), std::u16string::npos);
+    }
+}
+
+TEST_P(Databases, DoNotReadSettingsFromAPassword) {
+    if (kind != "PostgreSQL") GTEST_SKIP() << "The other drivers read each unit separately.";
+    const std::u16string user = fromUtf8(contents(u"SELECT CAST(current_user AS name)"));
+    login.logId = u"nobody\xD83D";
+    login.logPassword = u";UID=" + user.substr(1, user.size() - 4) + u";";
+    EXPECT_FALSE(connectDatabase(login));
 }
 
 TEST_P(Databases, StoreLongTextsCompletely) {

@@ -146,24 +146,23 @@ TEST_F(FilesTest, FullAndMissingTargetsAreReported) {
 }
 
 TEST_F(FilesTest, WritesTextInAllEncodings) {
-    using namespace std::string_literals;
+    using namespace std::literals;
     struct {
         TextEncoding encoding;
         std::string bytes;
     } cases[] = {
-        {TextEncoding::Utf8,
-         "\xC3\x84\xE2\x98\x83"
-         "1"},
-        {TextEncoding::Utf16LittleEndian,
-         "\xFF\xFE\xC4\0\x03\x26"
-         "1\0"s},
-        {TextEncoding::Utf16BigEndian,
-         "\xFE\xFF\0\xC4\x26\x03\0"
-         "1"s},
+        {TextEncoding::Utf8, "\xC3\x84\xE2\x98\x83\xEF\xBF\xBD"
+                             "1"},
+        {TextEncoding::Utf16LittleEndian, "\xFF\xFE\xC4\0\x03\x26\xFD\xFF"
+                                          "1\0"s},
+        {TextEncoding::Utf16BigEndian, "\xFE\xFF\0\xC4\x26\x03\xFF\xFD\0"
+                                       "1"s},
     };
+    // Other programs can't read an unpaired surrogate, and stop at U+0000.
+    constexpr std::u16string_view text = u"Ä\0☃\xD83D"sv;
     for (const auto& test : cases) {
         Result<OutputFile> file = OutputFile::create(path("text"));
-        ASSERT_TRUE(file && file->writeText(u"Ä☃", test.encoding) && file->writeText(u"1", test.encoding));
+        ASSERT_TRUE(file && file->writeText(text, test.encoding) && file->writeText(u"1", test.encoding));
         ASSERT_TRUE(file->close());
         EXPECT_EQ(test.bytes, *readFile(path("text")));
     }

@@ -155,6 +155,37 @@ TEST(Rtf, UsesTheFontOfTheStyleSheet) {
     }
 }
 
+// Rows repeat the cells of their declaration, paragraphs the tab stops, and pieces of text the name of the
+// font.
+TEST(Rtf, NeedsMemoryInProportionToTheSizeOfTheDocument) {
+    const auto repeated = [](std::u16string_view text, int count) {
+        std::u16string all;
+        for (int i = 1; i <= count; ++i)
+            for (char16_t unit : text)
+                all += unit == u'#' ? fromUtf8(std::to_string(i)) : std::u16string(1, unit);
+        return all;
+    };
+    const auto cellsOf = [&](int cells, int rows) {
+        const std::u16string rtf =
+            u"{\\rtf1\\trowd" + repeated(u"\\cellx#00", cells) + repeated(u"\\row", rows) + u"}";
+        std::size_t count = 0;
+        for (const auto& block : readRtf(rtf).body) count += std::get<TableRow>(block).cells.size();
+        return count;
+    };
+    EXPECT_EQ(cellsOf(12, 4000), 12 * 4000) << "a form with empty boxes";
+    EXPECT_LT(cellsOf(1000, 1000), 60'000);
+
+    const RichDocument document =
+        readRtf(u"{\\rtf1{\\fonttbl{\\f0 " + std::u16string(100'000, u'x') + u";}}\\f0" +
+                repeated(u"\\tx#\\tx500 a\\par", 2000) + u"\\pard\\tx700 b\\par}");
+    ASSERT_EQ(document.body.size(), 2001);
+    for (const auto& block : document.body) {
+        const Paragraph& paragraph = std::get<Paragraph>(block);
+        EXPECT_LE(paragraph.look.tabs.size() + paragraph.pieces.at(0).look.face.size(), 200);
+    }
+    EXPECT_EQ(std::get<Paragraph>(document.body.back()).look.tabs, std::vector{TabStop{700}});
+}
+
 TEST(Rtf, IsReadBackAsItWasWritten) {
     const std::u16string rtf =
         u"{\\rtf1{\\fonttbl{\\f0 Arial;}{\\f1 "

@@ -69,6 +69,23 @@ TEST_F(ColumnWriterTest, WritesTextFormats) {
               write(RV_SAVE_DIF, {{u"n", 8, Kind::Number}}, {2.5, CellValue()}, false));
 }
 
+// Many programs ignore the rest of the line after U+0000, also the closing quote of a value. Then the text on
+// the next line is no longer a value.
+TEST_F(ColumnWriterTest, OmitsZerosInTexts) {
+    using namespace std::string_view_literals;
+    const std::vector<CellValue> values = {u"Ann\0"sv, u"\0\"a, b"sv};
+    const std::vector<ColumnWriter::Column> columns = {{u"a", 9}, {u"b", 9}};
+    for (const auto& [format, line] : {std::pair{RV_SAVE_CSV, "\"Ann\",\"\"\"a, b\"\r\n"},
+                                       {RV_SAVE_CLIPBOARD, "\"Ann\"\t\"\"\"a, b\"\r\n"},
+                                       {RV_SAVE_SQL, "VALUES ('Ann', '\"a, b');\r\n"},
+                                       {RV_SAVE_DBASE3, " Ann      \"a, b    \x1A"},
+                                       {RV_SAVE_SYLK, "X1;K\"Ann\"\r\nC;Y1;X2;K\"\"a, b\"\r\n"},
+                                       {RV_SAVE_DIF, "\"Ann\"\r\n1,0\r\n\"\"\"a, b\"\r\n"}}) {
+        const std::string file = write(format, columns, values, false);
+        EXPECT_NE(file.find(line), file.npos) << file;
+    }
+}
+
 // Spreadsheets only support dates from 1900 to 9999. They would show others incorrectly.
 TEST_F(ColumnWriterTest, WritesDatesAsTextIfSpreadsheetsDoNotSupportThem) {
     const std::string file = write(
@@ -176,7 +193,7 @@ TEST_F(ColumnWriterTest, LongKeysAreTextsInWorksheets) {
 // Many rows are written by several threads. The result must be the same.
 TEST_F(ColumnWriterTest, WritesManyRowsInTheSameWayAsFew) {
     constexpr std::size_t rows = 20'000;
-    const std::u16string_view texts[] = {u"Kiwi", u"\"A\", red", u"Äpfel"};
+    const std::u16string_view texts[] = {u"Kiwi", u"\"A\", red", std::u16string_view(u"Äpfel\0", 6)};
     const auto cell = [&](std::size_t row, std::size_t column) -> CellValue {
         if (column == 0) return texts[row % 3];
         return column == 1 ? CellValue(static_cast<double>(row) / 4) : CellValue(day);

@@ -276,7 +276,7 @@ struct DbaseField {
 };
 // Creates a dBASE file with fields of eight characters.
 std::filesystem::path dbaseFile(std::initializer_list<DbaseField> fields, char codePageMark,
-                                std::initializer_list<const char*> records) {
+                                std::initializer_list<std::string_view> records) {
     const std::filesystem::path file =
         std::filesystem::temp_directory_path() / ("rowvane-import-" + std::to_string(getpid()) + ".dbf");
     std::string content(32, '\0');
@@ -292,7 +292,7 @@ std::filesystem::path dbaseFile(std::initializer_list<DbaseField> fields, char c
         content += field;
     }
     content += '\r';
-    for (const char* record : records) content.append(" ").append(record);
+    for (std::string_view record : records) content.append(" ").append(record);
     std::ofstream(file, std::ios::binary) << content;
     return file;
 }
@@ -313,6 +313,28 @@ TEST(Import, ReadsDbaseFilesInTheirCodePage) {
         EXPECT_EQ(rows(*instance), "data(\"M" + std::string(letter) + "ller\",) ");
         std::filesystem::remove(file);
     }
+}
+
+// Some programs fill fields with zeros in place of blanks.
+TEST(Import, EndsADbaseValueAtItsFirstZero) {
+    constexpr std::string_view record("12\0\0\0\0\0\0Ann\0old 20030704", 24);
+    const std::filesystem::path file =
+        dbaseFile({{'N', "id"}, {'C', "name"}, {'D', "day"}}, 0, {record, std::string(record.size(), '\0')});
+    auto instance = report();
+    EXPECT_EQ(importRows(*instance, D{.source = file.u16string()}), 2);
+    EXPECT_EQ(rows(*instance), "data( 12,\"Ann\",null 2003-07-04, 7,null null null ) ");
+    std::filesystem::remove(file);
+}
+
+// A filter with the visible text finds the value.
+TEST(Import, OmitsZerosInTextFiles) {
+    const std::filesystem::path file =
+        std::filesystem::temp_directory_path() / ("rowvane-import-" + std::to_string(getpid()) + ".csv");
+    std::ofstream(file) << std::string_view("1,Clara\0\n2,\"\0a\"\n", 16);
+    auto instance = report();
+    EXPECT_EQ(importRows(*instance, D{.source = file.u16string()}), 2);
+    EXPECT_EQ(rows(*instance), "data( 1,\"Clara\",null null  2,\"a\",null null ) ");
+    std::filesystem::remove(file);
 }
 
 TEST(Import, ReportsTextsThatADbaseFileStoresInAnotherFile) {

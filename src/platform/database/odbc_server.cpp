@@ -108,6 +108,7 @@ constexpr OdbcServer servers[] = {
      .isoDates = true,
      .undeclaredPrecision = 28,
      .bindsTexts = true,
+     .storesZeros = false,
      .deadlockUndoesAll = false,
      .writers = u"SELECT proname FROM pg_proc WHERE provolatile = 'v' AND proname <> 'set_config' AND "
                 u"lower(proname) IN ($n) LIMIT 1",

@@ -72,6 +72,7 @@ struct OdbcServer {
     unsigned undeclaredPrecision = 0;  // what the driver reports for numbers without a declared precision
     bool bindsTexts =
         false;  // parameters that are bound as strings match all types of columns except binary ones
+    bool storesZeros = true;        // strings can contain U+0000
     bool isOneLongText = false;     // only the first row of a block contains its long strings completely
     bool deadlockUndoesAll = true;  // a deadlock undoes the whole transaction, not only the statement
     // The first words of statements that may commit the transaction, and a query that returns 0 if one did.

@@ -154,6 +154,13 @@ test("accepts only requests with the secret address", async () => {
     assert.match(await refused.text(), /role="alert"/);
 });
 
+test("shows why a value was refused, whatever it contains", async () => {
+    const change = "(orders 0)(20 )((ModifyRow 0 ((1 0 '51200')) ((3 0 ']]>'))))";
+    await fetch(served.address, {method: "POST", redirect: "manual", body: new URLSearchParams({orders_action: "Update", orders_context: change})});
+    await browser.open(served.address);
+    assert.match(await browser.evaluate("document.querySelector('[role=alert]').textContent"), /']]>'/);
+});
+
 test("turns pages, inserts and deletes rows without the server", async () => {
     await served.close();
     const report = readFileSync(join(examples, "edit_orders.rv"), "utf8");
