@@ -396,10 +396,27 @@ TEST_F(MaskedEditTest, TheCalendarSetsTheDate) {
     click(window, {195, 5});
     EXPECT_EQ(shrDateTimeToText(std::get<DateTime>(*edit->value()), DateTimeKind::DateTime),
               u"2026-03-04 00:00:00:000000");
-    make({.mask = u"mm/dd/yyyy hh:mm", .kind = Kind::DateTime, .spin = MaskSpin{}});
+    const struct {
+        const char16_t* mask;
+        const char* now;
+    } masks[] = {
+        {u"mm/dd/yyyy hh:mm", "2026-03-03 14:15:00:000000"},
+        {u"mm/dd/yyyy", "2026-03-03 00:00:00:000000"},
+        {u"mm/yyyy", "2026-03-01 00:00:00:000000"},
+        {u"mm/dd", "2026-03-03 00:00:00:000000"},
+        {u"hh:mm", "2026-03-03 14:15:00:000000"},
+    };
+    for (const auto& c : masks) {
+        make({.mask = c.mask, .kind = Kind::DateTime, .spin = MaskSpin{}});
+        typeKey(VK_UP);
+        const auto value = std::get<DateTime>(*edit->value());
+        EXPECT_EQ(toUtf8(shrDateTimeToText(value, DateTimeKind::DateTime)), c.now) << toUtf8(c.mask);
+    }
+    systemClock().set(shrDateTimeMake(2028, 2, 29, 14, 15, 16));
+    make({.mask = u"mm/dd", .kind = Kind::DateTime, .spin = MaskSpin{}});
     typeKey(VK_UP);
     EXPECT_EQ(shrDateTimeToText(std::get<DateTime>(*edit->value()), DateTimeKind::DateTime),
-              u"2026-03-03 14:15:00:000000");
+              u"2028-02-29 00:00:00:000000");
     systemClock().followMachine();
     make({.mask = u"mm/dd/yy", .kind = Kind::Date, .calendar = DateRequest{}});
     edit->setValue(shrDateTimeMake(1925, 12, 31));
