@@ -133,6 +133,43 @@ TEST_F(MaskedEditTest, DeletesGroupSeparatorsWithTheirDigits) {
     EXPECT_EQ(text(), u"12934.00");
 }
 
+TEST_F(MaskedEditTest, ReadsNumbersAsTheyAreShown) {
+    std::ifstream table(sourceFolder() + "/tests/platform/values/shown_numbers.txt");
+    int count = 0;
+    for (std::string line; std::getline(table, line);) {
+        if (line.starts_with('#')) continue;
+        std::istringstream row(line);
+        std::u16string parts[4];
+        for (std::u16string& part : parts) {
+            std::string cell;
+            std::getline(row, cell, '|');
+            part = trimSpace(fromUtf8(cell));
+        }
+        const auto& [mark, format, number, shown] = parts;
+        settings().set(u"intl", u"sDecimal", mark);
+        settings().set(u"intl", u"sThousand", mark == u"," ? u"." : u",");
+        const double value = textToDouble(number);
+        const auto check = [&, &line = line](const char* action) {
+            const auto read = edit->value();
+            const auto* stored = read ? std::get_if<double>(&*read) : nullptr;
+            EXPECT_EQ(stored ? std::optional(*stored) : std::nullopt, value)
+                << line << ", " << action << ": " << toUtf8(text());
+        };
+        make({.mask = format, .kind = Kind::Number});
+        edit->setValue(value);
+        EXPECT_EQ(toUtf8(text()), toUtf8(shown)) << line;
+        edit->setValue({});
+        sendMessage(window, EM_REPLACESEL, 1, reinterpret_cast<LParam>(shown.c_str()));
+        check("pasted");
+        edit->setValue({});
+        typeText(shown);
+        check("typed");
+        ++count;
+    }
+    EXPECT_GT(count, 0);
+    settings().reset();
+}
+
 TEST_F(MaskedEditTest, ASeparatorCompletesThePartBeforeIt) {
     const DateTime old = shrDateTimeMake(1999, 12, 15, 10, 11, 12), born = shrDateTimeMake(1941, 7, 1);
     struct Case {
