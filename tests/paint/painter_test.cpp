@@ -292,6 +292,13 @@ TEST(Painter, NumbersNeverLookLikeOthers) {
         {u"'12.5           '", u"1", "12.5"},
         {u"'-1234.5678'", u"0", "-1234.5678"},  // many reports only show the beginning of article numbers
         {u"'2026-000123'", u"1", "2026-000123"},
+        {u"string(99999999.99, '#,##0.00')", u"0", "####"},
+        {u"string(99999999.99, '#,##0.00')", u"1", "####"},
+        {u"string(1234, '#,##0 customers')", u"0", "1,234 customers"},
+        {u"string(1234, '#,##0 customers')", u"2", "####"},
+        {u"string(1234, 'customers: 0')", u"1", "customers: 1234"},
+        {u"string(-1234, '0 kr;0 kr-')", u"0", "####"},
+        {u"string(1234.5, '$ #,##0.00')", u"1", "####"},
     };
     for (const Case& c : cases) {
         auto instance = report(1, withValues({c.expression, c.alignment}, uR"(

@@ -78,6 +78,7 @@ class MaskedEdit final : public EditControl {
 
  private:
     void findDecimals();
+    bool beginsNumber(std::u16string_view text, std::size_t caret) const;
     void typeNumber(std::u16string_view replacement, bool canUndo);
     // Begin a new input. The first function returns the text of the value, which the caller has to show.
     std::u16string beginInput(const EditMask::Value& value);

@@ -133,6 +133,43 @@ TEST_F(MaskedEditTest, DeletesGroupSeparatorsWithTheirDigits) {
     EXPECT_EQ(text(), u"12934.00");
 }
 
+TEST_F(MaskedEditTest, ReadsNumbersAsTheyAreShown) {
+    std::ifstream table(sourceFolder() + "/tests/platform/values/shown_numbers.txt");
+    int count = 0;
+    for (std::string line; std::getline(table, line);) {
+        if (line.starts_with('#')) continue;
+        std::istringstream row(line);
+        std::u16string parts[4];
+        for (std::u16string& part : parts) {
+            std::string cell;
+            std::getline(row, cell, '|');
+            part = trimSpace(fromUtf8(cell));
+        }
+        const auto& [mark, format, number, shown] = parts;
+        settings().set(u"intl", u"sDecimal", mark);
+        settings().set(u"intl", u"sThousand", mark == u"," ? u"." : u",");
+        const double value = textToDouble(number);
+        const auto check = [&, &line = line](const char* action) {
+            const auto read = edit->value();
+            const auto* stored = read ? std::get_if<double>(&*read) : nullptr;
+            EXPECT_EQ(stored ? std::optional(*stored) : std::nullopt, value)
+                << line << ", " << action << ": " << toUtf8(text());
+        };
+        make({.mask = format, .kind = Kind::Number});
+        edit->setValue(value);
+        EXPECT_EQ(toUtf8(text()), toUtf8(shown)) << line;
+        edit->setValue({});
+        sendMessage(window, EM_REPLACESEL, 1, reinterpret_cast<LParam>(shown.c_str()));
+        check("pasted");
+        edit->setValue({});
+        typeText(shown);
+        check("typed");
+        ++count;
+    }
+    EXPECT_GT(count, 0);
+    settings().reset();
+}
+
 TEST_F(MaskedEditTest, ASeparatorCompletesThePartBeforeIt) {
     const DateTime old = shrDateTimeMake(1999, 12, 15, 10, 11, 12), born = shrDateTimeMake(1941, 7, 1);
     struct Case {
@@ -396,10 +433,27 @@ TEST_F(MaskedEditTest, TheCalendarSetsTheDate) {
     click(window, {195, 5});
     EXPECT_EQ(shrDateTimeToText(std::get<DateTime>(*edit->value()), DateTimeKind::DateTime),
               u"2026-03-04 00:00:00:000000");
-    make({.mask = u"mm/dd/yyyy hh:mm", .kind = Kind::DateTime, .spin = MaskSpin{}});
+    const struct {
+        const char16_t* mask;
+        const char* now;
+    } masks[] = {
+        {u"mm/dd/yyyy hh:mm", "2026-03-03 14:15:00:000000"},
+        {u"mm/dd/yyyy", "2026-03-03 00:00:00:000000"},
+        {u"mm/yyyy", "2026-03-01 00:00:00:000000"},
+        {u"mm/dd", "2026-03-03 00:00:00:000000"},
+        {u"hh:mm", "2026-03-03 14:15:00:000000"},
+    };
+    for (const auto& c : masks) {
+        make({.mask = c.mask, .kind = Kind::DateTime, .spin = MaskSpin{}});
+        typeKey(VK_UP);
+        const auto value = std::get<DateTime>(*edit->value());
+        EXPECT_EQ(toUtf8(shrDateTimeToText(value, DateTimeKind::DateTime)), c.now) << toUtf8(c.mask);
+    }
+    systemClock().set(shrDateTimeMake(2028, 2, 29, 14, 15, 16));
+    make({.mask = u"mm/dd", .kind = Kind::DateTime, .spin = MaskSpin{}});
     typeKey(VK_UP);
     EXPECT_EQ(shrDateTimeToText(std::get<DateTime>(*edit->value()), DateTimeKind::DateTime),
-              u"2026-03-03 14:15:00:000000");
+              u"2028-02-29 00:00:00:000000");
     systemClock().followMachine();
     make({.mask = u"mm/dd/yy", .kind = Kind::Date, .calendar = DateRequest{}});
     edit->setValue(shrDateTimeMake(1925, 12, 31));
