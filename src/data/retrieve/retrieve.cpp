@@ -94,6 +94,16 @@ bool selectFailed(RVInstance& instance, const Error& error, StatementStep step =
     return *instance.table->transaction.cancelled || reportSelectError(instance, error);
 }
 
+// Until the first row arrives, event handlers can't save or print the report: its previous rows have been
+// removed.
+constexpr int awaitsRows = std::numeric_limits<int>::min();
+Error missingRows() {
+    return {awaitsRows, Database::busyError().text};
+}
+bool isAwaitingRows(const RVTransaction& transaction) {
+    return transaction.incomplete && transaction.incomplete->code == awaitsRows;
+}
+
 Error lackOfMemory() {
     return {-1, u"There is not enough memory for the rows."};
 }
@@ -231,6 +241,7 @@ bool execute(RVInstance& instance, const RetrieveArguments& args, Messages messa
         // The event handler may have retrieved rows itself.
         if (transaction.moreRows) rvRetrieveCloseCursor(instance);
         if (!table.sharePrimary && table.ownRows().generation() != generation) discardRows(instance);
+        transaction.incomplete = missingRows();
     }
 
     auto failed = [&](const Error& error) { return selectFailed(instance, error); };
@@ -378,7 +389,9 @@ int retrieve(RVInstance& instance, const RetrieveArguments* args, Messages messa
     bool retrieved = false, lacksMemory = false;
     try {
         std::vector<std::u16string> criteria = criteriaCells(instance);
+        const std::optional<Error> earlier = std::exchange(table.transaction.incomplete, missingRows());
         retrieved = execute(instance, args ? *args : RetrieveArguments(), messages);
+        if (isAwaitingRows(table.transaction)) table.transaction.incomplete = earlier;
         if (retrieved) table.searched = std::move(criteria);
         if (retrieved) arrange();
     } catch (const std::bad_alloc&) {
@@ -467,7 +480,9 @@ Status retrieveRest(RVInstance& instance) {
 }
 
 bool hasAllRows(RVInstance& instance) {
-    return !instance.table || rowsOwner(instance).table->transaction.fetching || retrieveRest(instance);
+    if (!instance.table) return true;
+    const RVTransaction& transaction = rowsOwner(instance).table->transaction;
+    return transaction.fetching || isAwaitingRows(transaction) || retrieveRest(instance);
 }
 
 bool needsAllRows(RVInstance& instance) {
