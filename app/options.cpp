@@ -286,8 +286,7 @@ Arguments of a SELECT statement:
 The values of such arguments are text. If you need a number, write 0.0 + :least.
 
 If the name of a table contains spaces, write it in double quotes, or for MariaDB
-in backquotes. If you write it in brackets, [Order Details], users can't edit the
-rows.
+in backquotes.
 
 Labels, in 3 columns and 7 rows on each sheet:
   rowvane --database sales.db --select 'SELECT name, city FROM customer' \

@@ -249,10 +249,9 @@ Report::Report(const Options& options)
     rvSetLibrary(control_.get(), libraries, library.empty() ? 1 : 2);
     startFollowing(control_.get());
     printMessage();
-    isComplete_ =
-        std::ranges::all_of(options.outputs,
-                            [](const Output& output) { return output.format->holdsDefinition(); }) ||
-        !lacksField(control_.get(), message_);
+    writesReport_ = !std::ranges::all_of(
+        options.outputs, [](const Output& output) { return output.format->holdsDefinition(); });
+    isComplete_ = !writesReport_ || !lacksField(control_.get(), message_);
     // Output that only contains rows keeps its numbers unformatted. The points of a graph are part of the
     // layout.
     showsLayout_ =
@@ -419,9 +418,10 @@ void Report::retrieve(const std::vector<std::string>& arguments) {
         throw std::runtime_error(toUtf8(error));
     printMessage();
     warnOfMissingCrosstabLists();
-    if (generated_ && generated_->is(GeneratedReport::Graph))
-        if (const std::string advice = adviceForGraph(*generated_); !advice.empty())
-            std::cerr << "rowvane: " << advice << '\n';
+    if (!generated_ || !generated_->is(GeneratedReport::Graph)) return;
+    if (const std::string advice = adviceForGraph(*generated_); !advice.empty())
+        std::cerr << "rowvane: " << advice << '\n';
+    if (writesReport_ && lacksData(*generated_)) isComplete_ = false;
 }
 
 bool Report::hasCrosstabList(const std::string& name) {

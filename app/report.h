@@ -87,6 +87,7 @@ class Report {
     std::filesystem::path folder_;      // of the definition, and of the files that it refers to
     std::filesystem::path pageFolder_;  // of the web page that is being written
     bool isComplete_ = true;
+    bool writesReport_ = false;  // writes pages or rows, not only definitions
     RVHandle window_ = nullptr;
     bool hasOwnRows_ = false;
     bool showsLayout_ = false;                  // false if the output only contains data

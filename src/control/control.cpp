@@ -146,6 +146,8 @@ void RVRowvaneCtrl::layOutNow() {
         preview_->layOut(size_);
         isLayingOut_ = false;
         work.isDone = true;
+        // Connecting to the printer can process messages, and the window was painted without pages then.
+        repaintAll();
         return;
     }
     if (preview_) {  // after the preview, show the rows of the last sheet that the user has turned to

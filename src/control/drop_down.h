@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -51,6 +52,8 @@ class DropDown {
     // Chooses the entry that begins with the typed letter, also while the list is closed. Letters that follow
     // each other without a pause are searched as one word. Returns false if there is no such entry.
     bool letter(const RVColumnGob&, char16_t unit);
+    // Removes the last typed letter from the search, even if it was refused. Selects no other entry.
+    void eraseLetter();
     // Marks the entry with this text. If there is none, scrolls to the first entry that begins with it.
     void showTyped(std::u16string_view text);
     void mark(int entry);
@@ -81,6 +84,9 @@ class DropDown {
     RVRowvaneCtrl& control_;
     WindowHandle list_;
     Visit visit_;
+    // For each letter of the current search, including refused ones: the letters that were searched before.
+    std::vector<std::u16string> earlierLetters_;
+    std::optional<std::u16string> afterBackspace_;  // the letters that were typed since the last Backspace
     Cell cell_, refused_;
     ItemBefore before_;
     Size size_;  // without its border

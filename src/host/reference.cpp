@@ -226,6 +226,9 @@ constexpr Meaning meanings[] = {
      u"sheet: empty pages are printed before them. With 0, this isn't done, even if the printer prints on "
      u"both sides"},
     {u"print.filename", u": the PDF or PNG file to which the pages are written"},
+    {u"print.margin.left",
+     u": like the other margins, it is measured from the edge of the paper. 0 means 6.35 mm, except for "
+     u"labels that need the space. If the printer can't print so near to the edge, the page is moved"},
     {u"print.orientation", u"0 printer default, 1 landscape, 2 portrait"},
     {u"print.page.range", u": the pages to print, \"2,5,8-10\""},
     {u"print.page.rangeinclude", u"0 all pages, 1 even pages, 2 odd pages"},

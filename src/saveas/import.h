@@ -4,6 +4,8 @@
 #include <optional>
 #include <string>
 
+#include "platform/window/user_interface.h"
+
 namespace rowvane {
 
 class RVInstance;
@@ -30,6 +32,9 @@ struct ImportSource {
     std::int32_t startRow = 1, endRow = 0, startColumn = 1, endColumn = 0;
     std::int32_t targetColumn = 1;  // the column for the first imported field
 };
+
+// Asks the user for a file. Its extension determines the format. Returns null if the user cancels.
+std::optional<ImportSource> askForImportFile(FileRequest = {});
 
 // Appends the imported rows. In query mode, fills the criteria instead. Returns the number of rows, or an
 // RVImportResult. If no source is specified, the user selects a file.

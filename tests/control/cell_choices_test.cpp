@@ -88,6 +88,31 @@ TEST_F(ChoiceCells, BeginANewSearchByLettersInEachRow) {
     EXPECT_EQ(item(2, 1), u"s");
 }
 
+TEST_F(ChoiceCells, ContinueTheSearchAfterBackspace) {
+    openList(u"Alabama\tAL/Georgia\tGA/Hawaii\tHI/Idaho\tID/Indiana\tIN/Iowa\tIA/New York\tNY");
+    const struct {
+        std::u16string_view typed;  // "<" is Backspace
+        std::u16string_view chosen;
+    } cases[] = {
+        {u"georj<gia", u"GA"},                            // the wrong letter was refused
+        {u"gx<eorgia", u"GA"},   {u"ga<eorgia", u"GA"},   // the wrong letter has selected Alabama
+        {u"georjk<<gia", u"GA"}, {u"georj<alab", u"AL"},  // another name
+        {u"io<new", u"NY"},                               // another name, although an entry begins with "in"
+        {u"iow<<daho", u"ID"},   {u"ge<<<<haw", u"HI"},
+    };
+    for (const auto& [typed, chosen] : cases) {
+        set(1, u"");
+        typeKey(VK_DELETE);  // ends the previous search
+        for (const char16_t sign : typed) {
+            if (sign == u'<')
+                typeKey(VK_BACK);
+            else
+                typeText({&sign, 1});
+        }
+        EXPECT_EQ(item(1, 1), chosen) << toUtf8(typed);
+    }
+}
+
 // The host program saves the chosen value, retrieves the rows, and returns to the record.
 TEST_F(ChoiceCells, ContinueTheSearchByLettersWhenRowsAreRefreshed) {
     for (const bool isOpen : {false, true}) {

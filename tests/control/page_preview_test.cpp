@@ -18,6 +18,7 @@
 #include "platform/window/dialogs.h"
 #include "platform/window/input.h"
 #include "platform/window/message_queue.h"
+#include "platform/window/update_region.h"
 #include "platform/window/user_interface.h"
 #include "platform/window/window_messages.h"
 #include "platform/window/window_paint.h"
@@ -84,6 +85,21 @@ TEST_F(PagePreviewTest, ShowsASheetWithRulersAroundIt) {
         EXPECT_EQ(shown.at(right - 5, bottom - 5), white);
         EXPECT_EQ(shown.at(right + 25, bottom - 5), beside);
     }
+}
+
+TEST_F(PagePreviewTest, ShowsThePagesEvenIfTheWindowIsPaintedDuringTheSearchForThePrinter) {
+    struct Desktop : UserInterface {
+        std::optional<PaperBorder> findPrinter(const std::u16string&, const Paper&, PrinterLookup) override {
+            dispatchMessages();
+            return PaperBorder();
+        }
+    } desktop;
+    const UserInterfaceScope here{desktop};
+    RVInstance& control = open(3, tenToAPage);
+    modify(control, u"rowvane.print.printername='office'");
+    const Image first = image();
+    invalidateWindow(window_, Erase::No);
+    EXPECT_TRUE(std::ranges::equal(first.pixels, image().pixels));
 }
 
 TEST_F(PagePreviewTest, HasTheSamePagesAsThePrintout) {

@@ -1298,6 +1298,7 @@ TEST_P(Databases, LetTheUserWorkDuringARetrieveAndCancelIt) {
         EXPECT_EQ(rvTableRetrieve(*other), RV_ERR_FAILED);
         EXPECT_NE(errorOf(*other).find("still at work"), std::string::npos) << errorOf(*other);
         EXPECT_FALSE(database->commit());
+        EXPECT_FALSE(retrieveRest(*instance)) << "the rows can't be saved yet";
         rvRetrieveCloseCursor(*instance);
     });
     EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), instance->table->rowCount());

@@ -165,6 +165,38 @@ TEST_F(Retrieve, CanBeCanceledByTheEventHandler) {
     EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 2);
 }
 
+// An event handler that saved the rows too early would replace a complete file with an empty one.
+TEST_F(Retrieve, HasAllRowsForEventHandlersOnlyAtItsBeginningAndEnd) {
+    auto instance = report(u"retrieve=\"SELECT id, lname, pay FROM emp\"");
+    ASSERT_EQ(rvTableRetrieve(*instance), 3);
+    instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
+    std::string events;
+    bool retrievesAgain = false;
+    instance->owner.listener = [&](RVInstance& control, RVNotifyCode code) {
+        const char* name = code == RVNotifyCode::RetrieveStart   ? "start"
+                           : code == RVNotifyCode::SqlPreview    ? "preview"
+                           : code == RVNotifyCode::DatabaseError ? "error"
+                           : code == RVNotifyCode::RowRetrieved  ? "row"
+                           : code == RVNotifyCode::RetrieveEnd   ? "end"
+                                                                 : nullptr;
+        if (!name) return;
+        events += name + std::string(retrieveRest(control) ? "+ " : "- ");
+        if (code == RVNotifyCode::RowRetrieved && std::exchange(retrievesAgain, false))
+            rvTableRetrieve(control);
+    };
+    const auto retrieve = [&] {
+        events.clear();
+        rvTableRetrieve(*instance, nullptr, Messages::Process);
+        return events;
+    };
+    EXPECT_EQ(retrieve(), "start+ preview- row- row- row- end+ ");
+    retrievesAgain = true;
+    EXPECT_TRUE(retrieve().starts_with("start+ preview- row- start- preview- end+ ")) << events;
+    instance->table->source.text = u"SELECT abs(-9223372036854775807 - 1), lname, pay FROM emp";
+    EXPECT_TRUE(retrieve().starts_with("start+ preview- error- ")) << events;
+    EXPECT_TRUE(retrieveRest(*instance)) << "the previous rows have been restored";
+}
+
 TEST_F(Retrieve, ReadsTheRequestedResultOfAProcedure) {
     FakeDatabase procedures;
     procedures.answer(u"execute", {.columns = {{.name = u"id", .type = DbType::Long},

@@ -73,6 +73,7 @@ TEST_F(GraphPictureTest, OmitsNumbersOfAnAxisThatTheirFormatMoves) {
         {u"#,##0.00", 3e5, "0.00|50,000.00|100,000.00|150,000.00|200,000.00|250,000.00|300,000.00|"},
         {u"0%", 0.3, "0%|13%|25%|38%|50%|"},
         {u"$0;($0)", -3, "$0|($1)|($2)|($3)|"},
+        {u"0;0", -3, "0|1|2|3|"},
     };
     for (const auto& each : cases) {
         BGRGraph weights(500, 300);

@@ -92,6 +92,26 @@ TEST(ReportDocument, ShowsTheHeadersOfItsSections) {
     }
 }
 
+TEST(ReportDocument, ShowsItsLetterheadBelowTheHeaderOfTheDefinition) {
+    auto instance = compileReport(uR"(
+        release 10.5; rowvane(units=1 processing=7)
+        header(text="{\rtf1\fs20 Copy\par}")
+        detail(text="{\rtf1\fs20\titlepg{\headerf Letterhead}{\header Contract}One\par\page Two\par}")
+        table(column=(type=number name=n dbname="n"))
+        data(17))");
+    setUpDataStore(*instance);
+    ReportView view(*instance);
+    view.size = {200, 100};
+    view.show(layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 100, .width = 200}));
+    ASSERT_EQ(view.layout.pages(), 2);
+    for (const std::int32_t page : {0, 1}) {
+        const std::string calls = painted(view, page);
+        EXPECT_TRUE(holds(calls, "\"Copy\"")) << calls;
+        EXPECT_EQ(holds(calls, "\"Letterhead\""), page == 0) << calls;
+        EXPECT_FALSE(holds(calls, "\"Contract\"")) << calls;
+    }
+}
+
 TEST(ReportDocument, WordsMoveToFitPageNumbers) {
     for (const char16_t* place : {u"detail(text=\"x\") header", u"detail"}) {
         auto instance = compileReport(withValues({place}, uR"(

@@ -52,6 +52,14 @@ TEST(TextFlow, SetsParagraphsIntoLines) {
         {u"\\tqr\\tx1000 a\\tab bb", 100, "a@0,0 bb@40,0 "},
         {u"\\tqdec\\tx1000 \\tab 12.5", 100, "12.5@40,0 "},
         {u"\\tldot\\tqr\\tx1000 a\\tab bb", 100, "a.......bb@0,0 "},
+        // Text and dots end at the margin if their tab stop is beyond it.
+        {u"\\tqr\\tx1000 a\\tab b b", 49, "a@0,0 b b@34,0 "},
+        {u"\\tqdec\\tx2000 a\\tab 1.5", 50, "a@0,0 1.5@35,0 "},
+        {u"\\tqc\\tx900 a\\tab bbbb", 50, "a@0,0 bbbb@30,0 "},
+        {u"\\tldot\\tx2000 a\\tab b", 50, "a.........@0,0 b@0,10 "},
+        {u"\\tqr\\tx2000\\tx3000 a\\tab b\\tab c", 50, "a@0,0 b@45,0 c@45,10 "},
+        // Page numbers can be in the right indent.
+        {u"\\ri400\\tldot\\tqr\\tx1000 aaa aaa\\tab 9", 50, "aaa @0,0 aaa......9@0,10 "},
         {u"a\\line b\\par\\sb100 c", 100, "a@0,0 b@0,10 c@0,25 "},
         {u"\\sl480\\slmult1 a\\par b", 100, "a@0,10 b@0,30 "},
         {u"\\trowd\\trleft0\\cellx600\\cellx1200\\intbl aa bb cc\\cell d\\cell\\row\\pard e", 100,

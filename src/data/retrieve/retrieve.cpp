@@ -187,6 +187,21 @@ Status takeResult(RVTableBlock& table, std::vector<DbColumn> columns, const Data
     return takeColumns(table, columns, database, joins);
 }
 
+// Marks the time in which event handlers can't save or print the rows, because the previous ones have been
+// removed. It ends when all rows have arrived, even if the retrieve has replaced another one that is running.
+class AwaitedRows {
+ public:
+    explicit AwaitedRows(RVTransaction& transaction) : transaction_(transaction) {
+        transaction_.awaitsRows = true;
+    }
+    ~AwaitedRows() { transaction_.awaitsRows = false; }
+    AwaitedRows(const AwaitedRows&) = delete;
+    AwaitedRows& operator=(const AwaitedRows&) = delete;
+
+ private:
+    RVTransaction& transaction_;
+};
+
 bool execute(RVInstance& instance, const RetrieveArguments& args, Messages messages) {
     if (instance.style == RVPresentationStyle::Crosstab) {
         FetchMark mark(instance);
@@ -233,6 +248,7 @@ bool execute(RVInstance& instance, const RetrieveArguments& args, Messages messa
         // The event handler may have retrieved rows itself.
         if (transaction.moreRows) rvRetrieveCloseCursor(instance);
         if (!table.sharePrimary && table.ownRows().generation() != generation) discardRows(instance);
+        transaction.awaitsRows = true;
     }
 
     auto failed = [&](const Error& error) { return selectFailed(instance, error); };
@@ -411,7 +427,10 @@ int retrieve(RVInstance& instance, const RetrieveArguments* args, Messages messa
     const std::uint32_t lastRow = highestId(table.data());  // 0 unless the new rows are appended
     try {
         std::vector<std::u16string> criteria = criteriaCells(instance);
-        retrieved = execute(instance, args ? *args : RetrieveArguments(), messages);
+        {
+            const AwaitedRows awaited(table.transaction);
+            retrieved = execute(instance, args ? *args : RetrieveArguments(), messages);
+        }
         lacksNames = retrieved && !hasNeededNames(instance);
         if (lacksNames) retrieved = table.transaction.moreRows = false;
         if (retrieved) table.searched = std::move(criteria);
@@ -500,11 +519,13 @@ Status retrieveRest(RVInstance& instance) {
     const RVTransaction& transaction = rowsOwner(instance).table->transaction;
     if (transaction.moreRows) rvRetrieveContinue(instance, MoreRows::All);
     if (transaction.incomplete) return *transaction.incomplete;
-    return transaction.moreRows ? Status(Database::busyError()) : ok();
+    return transaction.moreRows || transaction.awaitsRows ? Status(Database::busyError()) : ok();
 }
 
 bool hasAllRows(RVInstance& instance) {
-    return !instance.table || rowsOwner(instance).table->transaction.fetching || retrieveRest(instance);
+    if (!instance.table) return true;
+    const RVTransaction& transaction = rowsOwner(instance).table->transaction;
+    return transaction.fetching || transaction.awaitsRows || retrieveRest(instance);
 }
 
 bool needsAllRows(RVInstance& instance) {

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <filesystem>
 #include <fstream>
 #include <tuple>
 #include <utility>
@@ -514,9 +515,25 @@ TEST_F(OwnGraph, CanBeFilledByScripts) {
     EXPECT_EQ(script.call(fngrImportString, {style(RV_SCRIPT_SAVE_AS, 2), text(u"South,A,3\nSouth,B,4")}), 2);
     EXPECT_EQ(data(), u"North: A=5 B=7; South: A=3 B=4; ");
 
+    // Without a file name, the user selects the file.
+    EXPECT_EQ(script.call(fngrImportFile, {text(u"")}), -3);
+    const std::filesystem::path path =
+        testing::TempDir() + "rowvane_points" + std::to_string(getpid()) + ".csv";
+    std::ofstream(path) << "South,C,5\n";
+    static const std::u16string file = path.u16string();
+    const RVDesktop desktop{.size = sizeof desktop, .chooseFile = [](void*, RVFileQuestion* question) {
+                                question->path = file.c_str();
+                                return 1;
+                            }};
+    rvSetDesktop(&desktop);
+    EXPECT_EQ(script.call(fngrImportFile, {text(u"")}), 1);
+    rvSetDesktop(nullptr);
+    std::filesystem::remove(path);
+    EXPECT_EQ(data(), u"North: A=5 B=7; South: A=3 B=4 C=5; ");
+
     EXPECT_EQ(script.call(fngrDeleteData, {number(1), {}}), -1);
     EXPECT_EQ(script.frame.result.type, 0);  // the result is null, and nothing was changed
-    EXPECT_EQ(data(), u"North: A=5 B=7; South: A=3 B=4; ");
+    EXPECT_EQ(data(), u"North: A=5 B=7; South: A=3 B=4 C=5; ");
 
     script.frame.isRestricted = 1;
     static std::int32_t raised;

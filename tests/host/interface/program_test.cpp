@@ -150,10 +150,11 @@ TEST_F(Program, TotalsAmountsButNoIdentifiers) {
     execute(R"(
         CREATE TABLE "Order Items" (Item INTEGER PRIMARY KEY, grp TEXT, paid INTEGER, CustomerID INTEGER,
             zip_code INTEGER, no INTEGER, house_no INTEGER, UnitPrice REAL, rate REAL, discount REAL,
-            stock_level INTEGER, reorder_level INTEGER, shift INTEGER, month INTEGER, cost_per_month INTEGER);
+            stock_level INTEGER, reorder_level INTEGER, shift INTEGER, month INTEGER, cost_per_month INTEGER,
+            this_month INTEGER, sales_week INTEGER, pay_week INTEGER, due_month INTEGER, inventory_level INTEGER);
         INSERT INTO "Order Items" VALUES
-            (1, 'A', 12000, 7, 80331, 3, 4, 1.5, 0.5, 30, 20, 5, 1, 1, 9),
-            (2, 'A', 50, 8, 10115, 4, 5, 2.5, 0.25, 0, 10, 5, 2, 2, 8);)");
+            (1, 'A', 12000, 7, 80331, 3, 4, 1.5, 0.5, 30, 20, 5, 1, 1, 9, 12, 54, 53, 202607, 5),
+            (2, 'A', 50, 8, 10115, 4, 5, 2.5, 0.25, 0, 10, 5, 2, 2, 8, 7, 3, 0, 202612, 2);)");
     const std::string select = "-d staff.db -y 'style(type=group) group(1)' -o made.rv -c 'SELECT grp, ";
     const auto totals = [&](const std::string& columns) {
         EXPECT_EQ(run(select + columns + " FROM \"Order Items\"'"), "");
@@ -169,6 +170,8 @@ TEST_F(Program, TotalsAmountsButNoIdentifiers) {
     EXPECT_EQ(run("made.rv -q 'total_all.text paid.format no.format'"), "Grand Total\n#,##0\n[general]\n");
     EXPECT_EQ(totals("stock_level, reorder_level, shift, month, cost_per_month"),
               "stock_level cost_per_month ");
+    EXPECT_EQ(totals("this_month, sales_week, pay_week, due_month, inventory_level"),
+              "this_month sales_week inventory_level ");
     EXPECT_EQ(totals("count(*) AS number, CustomerID AS customers"), "number customers ")
         << "corrected by the user";
     EXPECT_EQ(totals("Item, rate"), "");
@@ -231,6 +234,12 @@ TEST_F(Program, WritesADefinitionForASelect) {
         << "a graph lies across, where its names have room";
     EXPECT_EQ(run(select + graph + "html"), "");
     EXPECT_THAT(content("graph.html"), testing::HasSubstr("height=\"640\"")) << "nothing else tells its size";
+    const std::string unclear =
+        "-d staff.db -c 'SELECT amt, dept, amt AS more FROM staff' -y 'style(type=graph)' -o ";
+    for (const std::string file : {"graph.rv", "graph.pdf"}) {
+        EXPECT_THAT(run(unclear + file), testing::HasSubstr("The graph is empty."));
+        EXPECT_EQ(status, file == "graph.pdf") << file;
+    }
     EXPECT_THAT(run(select + "--style 'style(type=crosstab)' -a A -o crosstab.pdf"),
                 testing::HasSubstr("such as crosstab(rows="));
     const std::string crosstab =

@@ -66,6 +66,16 @@ TEST(TextLayout, MeasuresLines) {
     }
 }
 
+// The text is 20 pixels wide.
+TEST(TextLayout, ReducesTheMarginOfACellBeforeLettersAreCutOff) {
+    const struct { int width, margin; } cases[] = {{30, 3}, {22, 2}, {20, 0}, {17, 0}, {16, 3}, {5, 3}};
+    for (const auto& [width, margin] : cases) {
+        const Rect cell{0, 0, width, 10};
+        EXPECT_EQ(withTextMargin(plainStyle(), u"abcd", cell, 0, 3).left, margin) << width;
+        EXPECT_EQ(withTextMargin(plainStyle(), u"abcd", cell, DT_RIGHT, 3).right, width - margin) << width;
+    }
+}
+
 // Each page of a long text draws only its own lines.
 TEST(TextLayout, DrawsOnlyVisibleLines) {
     struct Lines final : MeasuringCanvas {
