@@ -134,10 +134,13 @@ class Browser {
         await this.send("Autofill.trigger", {fieldId: node.backendNodeId, address: {fields}});
     }
     async type(text) {
-        for (const sign of text) await this.send("Input.dispatchKeyEvent", {type: "char", text: sign, key: sign});
+        for (const sign of text) {
+            await this.send("Input.dispatchKeyEvent", {type: "keyDown", text: sign, key: sign});
+            await this.send("Input.dispatchKeyEvent", {type: "keyUp", key: sign});
+        }
     }
     async press(key, modifiers = 0) {
-        const codes = {Tab: 9, Enter: 13, Escape: 27, Delete: 46, Backspace: 8, ArrowDown: 40, ArrowUp: 38, a: 65};
+        const codes = {Tab: 9, Enter: 13, Escape: 27, Delete: 46, Backspace: 8, ArrowDown: 40, ArrowUp: 38, F4: 115, a: 65, c: 67};
         const params = {key, code: key.length === 1 ? "Key" + key.toUpperCase() : key,
                         windowsVirtualKeyCode: codes[key], modifiers};
         const text = key === "Enter" ? "\r" : undefined;

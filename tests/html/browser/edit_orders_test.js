@@ -77,6 +77,25 @@ test("saves chosen and typed values", async () => {
     assert.strictEqual(await valueOf("shipped", 0), "09.12.2025");
 });
 
+test("finds the name that the user types in a list", async () => {
+    const customer = await name("customer", 0), shown = () => browser.evaluate(`document.getElementsByName("${customer}")[0].selectedOptions[0].text`);
+    const isOpen = () => browser.evaluate("!document.querySelector('#orders_customer_ddrv').hidden");
+    await browser.click(await field("id", 0));
+    while (await browser.evaluate("document.activeElement.name") !== customer) await browser.press("Tab");
+    await browser.type("Quinlan Estate");
+    const control = 2;
+    await browser.press("c", control);
+    assert.deepStrictEqual([await shown(), await isOpen()], ["Quinlan Estate", false]);
+    for (const [end, expected] of [["Escape", "Quinlan Estate"], ["Enter", "Quinlan Hotel & Gardens"]]) {
+        for (const key of ["F4", "ArrowDown", "ArrowDown"]) await browser.press(key);
+        assert.deepStrictEqual([await shown(), await isOpen()], ["Quinlan Hotel & Gardens", true]);
+        await browser.press(end);
+        assert.deepStrictEqual([await shown(), await isOpen()], [expected, false]);
+    }
+    await press("Update");
+    assert.strictEqual(sql('SELECT name FROM "order" o JOIN customer c ON c.id = o.customer WHERE o.id = 51200'), "Quinlan Hotel & Gardens");
+});
+
 test("refuses an invalid value", async () => {
     await browser.replace(await field("shipped", 0), "01.01.2025");
     await browser.press("Tab");
