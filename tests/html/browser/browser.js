@@ -35,6 +35,7 @@ class Browser {
         if (message.method === "Runtime.exceptionThrown")
             this.problems.push(message.params.exceptionDetails.exception?.description ?? message.params.exceptionDetails.text);
         if (message.method === "Page.loadEventFired") this.loaded?.();
+        if (message.method === "Fetch.requestPaused") this.respond(message.params.requestId);
         const waiting = this.waiting.get(message.id);
         if (!waiting) return;
         this.waiting.delete(message.id);
@@ -65,6 +66,19 @@ class Browser {
     // The timeout is necessary because a page that is being left returns no result.
     goBack() {
         return this.turning(() => this.evaluate("setTimeout(() => history.back())"));
+    }
+
+    // Loads another page like `turning`. `respond` handles its first request instead of the server.
+    async turningWith(respond, work) {
+        await this.send("Fetch.enable");
+        const responded = new Promise(resolve => {
+            this.respond = requestId => {
+                this.respond = id => this.send("Fetch.continueRequest", {requestId: id});
+                resolve(respond(requestId));
+            };
+        });
+        await this.turning(() => Promise.all([responded, work()]));
+        await this.send("Fetch.disable");
     }
 
     // Returns the value of an expression on the page. Waits if it is a promise.

@@ -96,6 +96,38 @@ test("finds the name that the user types in a list", async () => {
     assert.strictEqual(sql('SELECT name FROM "order" o JOIN customer c ON c.id = o.customer WHERE o.id = 51200'), "Quinlan Hotel & Gardens");
 });
 
+test("restores the changes if the server fails, unless the database has newer values", async () => {
+    // Without a body, the browser's own error page would replace this page in the history.
+    const fail = requestId => browser.send("Fetch.fulfillRequest", {requestId, responseCode: 503, body: btoa("Try again later.")});
+    const fields = [await field("ordered", 0), await field("ordered", 1)];
+    for (const [row, text] of ["01.12.2025", "02.12.2025"].entries()) {
+        await browser.replace(fields[row], text);
+        await browser.press("Tab");
+    }
+    await browser.turningWith(fail, () => browser.click("[data-action=Update]"));
+    const other = await Browser.start();
+    await other.open(served.address);
+    await other.replace(fields[1], "15.12.2025");
+    await other.turning(() => other.click("[data-action=Update]"));
+    await other.close();
+    await browser.goBack();
+    await browser.until("window.orders?.isRestored");
+    assert.deepStrictEqual([await valueOf("ordered", 0), await valueOf("ordered", 1)], ["01.12.2025", "15.12.2025"]);
+    await press("Update");
+    assert.strictEqual(sql('SELECT group_concat(ordered) FROM "order" WHERE id > 51198'), "2025-12-15,2025-12-01");
+});
+
+test("accepts no text that the next page would lose", async () => {
+    await browser.click(await field("shipped", 0));
+    await browser.press("Escape");
+    await browser.evaluate("onpagehide = () => sessionStorage.typed = orders.findControl('shipped', 0, true).value");
+    await browser.turningWith(async requestId => {
+        await browser.type("31.12.2025");
+        await browser.send("Fetch.continueRequest", {requestId});
+    }, () => browser.evaluate("setTimeout(() => orders.Update())"));
+    assert.strictEqual(await browser.evaluate("sessionStorage.typed"), "");
+});
+
 test("refuses an invalid value", async () => {
     await browser.replace(await field("shipped", 0), "01.01.2025");
     await browser.press("Tab");
