@@ -96,6 +96,16 @@ test("finds the name that the user types in a list", async () => {
     assert.strictEqual(sql('SELECT name FROM "order" o JOIN customer c ON c.id = o.customer WHERE o.id = 51200'), "Quinlan Hotel & Gardens");
 });
 
+test("keeps the focus on a list whose value is refused", async () => {
+    await press("AppendRow");
+    await browser.type("60000");
+    await browser.press("Tab");
+    await browser.press("Tab");  // a customer is required
+    await browser.type("Quinlan Estate");
+    await press("Update");
+    assert.strictEqual(sql('SELECT customer FROM "order" WHERE id = 60000'), "117");
+});
+
 test("restores the changes if the server fails, unless the database has newer values", async () => {
     // Without a body, the browser's own error page would replace this page in the history.
     const fail = requestId => browser.send("Fetch.fulfillRequest", {requestId, responseCode: 503, body: btoa("Try again later.")});
@@ -126,6 +136,22 @@ test("accepts no text that the next page would lose", async () => {
         await browser.send("Fetch.continueRequest", {requestId});
     }, () => browser.evaluate("setTimeout(() => orders.Update())"));
     assert.strictEqual(await browser.evaluate("sessionStorage.typed"), "");
+});
+
+test("continues at the new order or at the button that was pressed with the keyboard", async () => {
+    const focused = () => browser.evaluate("document.activeElement.dataset.action ?? document.activeElement.name");
+    await browser.evaluate("document.querySelector('[data-action=PagePrior]').focus()");
+    await browser.press("Tab");
+    for (const first of [20, 40]) {
+        await browser.turning(() => browser.press("Enter"));
+        assert.deepStrictEqual([await focused(), await browser.evaluate("orders.firstRow")], ["PageNext", first]);
+    }
+    await press("PageNext");
+    assert.strictEqual(await focused(), undefined);
+    await press("AppendRow");
+    assert.strictEqual(await focused(), await name("id", 1200));
+    await press("Retrieve");  // although the order has no number
+    assert.strictEqual(await browser.evaluate("orders.RowCount()"), 1200);
 });
 
 test("refuses an invalid value", async () => {

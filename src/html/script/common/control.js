@@ -104,7 +104,7 @@ var HTRV_RowvaneClass = class {
             rows: [], rowInfos: [], cols: [], gobs: {},
             rowCount: 0, deletedCount: 0, filteredCount: 0, modifiedCount: 0, firstRow: 0, lastRow: -1,
             currRow: -1, currCol: -1, actionRow: -1, clickedRow: -1, clickedCol: -1, indicatorRow: -1,
-            currentControl: null, acceptControl: null, forcingBackFocusTo: null,
+            currentControl: null, acceptControl: null, forcingBackFocusTo: null, firstOfNewRow: null,
             autoEventBind: true, bRvDotNet: false, bIsQueryMode: false, bIsQuerySort: false,
             isStoring: false, isRestored: false, linkedRowvanes: [], bIsSlaveSharedRowvane: false,
         });
@@ -177,6 +177,7 @@ var HTRV_RowvaneClass = class {
         this.contextField = document.getElementsByName(this.name + "_context")[0] ?? null;
         if (this.area !== this.listensTo) this.listen();
         if (this.pagingMode === RV_PAGING_XMLCLIENTSIDE) this.startPaging();
+        this.continueWork();
         RV_cameBack.then(() => this.restoreChanges());
     }
 
@@ -311,6 +312,7 @@ var HTRV_RowvaneClass = class {
         if (isOfFramework) globalThis.addEventListener?.("beforeunload", leave, {once: true});
         else noteRows();
         this.isStoring = action === "Update";
+        RV_leaveNote(this.name + "_focus", JSON.stringify(this.placeAfter(action)));
         if (!isCallback) {
             if (this.isStoring) RV_noteUpdate();
             this.keepChanges();

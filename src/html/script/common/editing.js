@@ -24,6 +24,12 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         on("focusout", ({target, relatedTarget}) => {
             this.focusedField = null;
             if (!isField(target) || this.holdsFocus(relatedTarget)) return;
+            // The user may have inserted the row by mistake. So buttons work although a required value is missing.
+            const isUntouched = target === this.firstOfNewRow && !target.isChosen && target.value === target.shownText;
+            if (isUntouched && !(relatedTarget && isField(relatedTarget))) {
+                this.currentControl = null;
+                RV_HideCalendar(this.name + "_calFrame");
+            }
             // If the user has clicked a box that took no focus, this text is already accepted.
             const isTaken = target !== this.currentControl && !this.filledIn.has(target);
             if (isTaken && target.restingText) this.showAtRest(target);
