@@ -147,10 +147,14 @@ class Browser {
         const fields = Object.entries(address).map(([name, value]) => ({name, value}));
         await this.send("Autofill.trigger", {fieldId: node.backendNodeId, address: {fields}});
     }
+    // Browsers only search a list for a whole name if its letters follow each other quickly. So the time of the events
+    // doesn't depend on the speed of the machine.
     async type(text) {
+        let timestamp = Date.now() / 1000;
         for (const sign of text) {
-            await this.send("Input.dispatchKeyEvent", {type: "keyDown", text: sign, key: sign});
-            await this.send("Input.dispatchKeyEvent", {type: "keyUp", key: sign});
+            timestamp += 0.01;
+            await this.send("Input.dispatchKeyEvent", {type: "keyDown", text: sign, key: sign, timestamp});
+            await this.send("Input.dispatchKeyEvent", {type: "keyUp", key: sign, timestamp});
         }
     }
     async press(key, modifiers = 0) {
