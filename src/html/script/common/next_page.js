@@ -46,9 +46,11 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         const place = JSON.parse(RV_takeNote(this.name + "_focus"));
         // The browser restores the place of a page that it opens again.
         if (!place || (RV_comesBack() && !this.isRestored)) return;
-        const buttons = (place.button && this.area?.querySelectorAll("button[data-action]")) || [];
-        const button = [...buttons].find((each) => this.placeOf(each)[2] === place.button);
-        if (place.button) return void button?.focus({preventScroll: true});
+        if (place.button) {
+            const buttons = [...(this.area?.querySelectorAll("button[data-action]") ?? [])];
+            buttons.find((button) => this.placeOf(button)[2] === place.button)?.focus({preventScroll: true});
+            return;
+        }
         const newRow = place.row < 0 ? this.rowCount - 1 : place.row;
         const isNew = this.bIsQueryMode || (this.rows[newRow]?.[0].itemStatus & RV_ITEMSTATUS_NEW) !== 0;
         if (isNew) this.focusNewRow(newRow);
