@@ -35,6 +35,7 @@ class Browser {
         if (message.method === "Runtime.exceptionThrown")
             this.problems.push(message.params.exceptionDetails.exception?.description ?? message.params.exceptionDetails.text);
         if (message.method === "Page.loadEventFired") this.loaded?.();
+        if (message.method === "Fetch.requestPaused") this.respond(message.params.requestId);
         const waiting = this.waiting.get(message.id);
         if (!waiting) return;
         this.waiting.delete(message.id);
@@ -65,6 +66,19 @@ class Browser {
     // The timeout is necessary because a page that is being left returns no result.
     goBack() {
         return this.turning(() => this.evaluate("setTimeout(() => history.back())"));
+    }
+
+    // Loads another page like `turning`. `respond` handles its first request instead of the server.
+    async turningWith(respond, work) {
+        await this.send("Fetch.enable");
+        const responded = new Promise(resolve => {
+            this.respond = requestId => {
+                this.respond = id => this.send("Fetch.continueRequest", {requestId: id});
+                resolve(respond(requestId));
+            };
+        });
+        await this.turning(() => Promise.all([responded, work()]));
+        await this.send("Fetch.disable");
     }
 
     // Returns the value of an expression on the page. Waits if it is a promise.
@@ -133,11 +147,18 @@ class Browser {
         const fields = Object.entries(address).map(([name, value]) => ({name, value}));
         await this.send("Autofill.trigger", {fieldId: node.backendNodeId, address: {fields}});
     }
+    // Browsers only search a list for a whole name if its letters follow each other quickly. So the time of the events
+    // doesn't depend on the speed of the machine.
     async type(text) {
-        for (const sign of text) await this.send("Input.dispatchKeyEvent", {type: "char", text: sign, key: sign});
+        let timestamp = Date.now() / 1000;
+        for (const sign of text) {
+            timestamp += 0.01;
+            await this.send("Input.dispatchKeyEvent", {type: "keyDown", text: sign, key: sign, timestamp});
+            await this.send("Input.dispatchKeyEvent", {type: "keyUp", key: sign, timestamp});
+        }
     }
     async press(key, modifiers = 0) {
-        const codes = {Tab: 9, Enter: 13, Escape: 27, Delete: 46, Backspace: 8, ArrowDown: 40, ArrowUp: 38, a: 65};
+        const codes = {Tab: 9, Enter: 13, Escape: 27, Delete: 46, Backspace: 8, ArrowDown: 40, ArrowUp: 38, F4: 115, a: 65, c: 67};
         const params = {key, code: key.length === 1 ? "Key" + key.toUpperCase() : key,
                         windowsVirtualKeyCode: codes[key], modifiers};
         const text = key === "Enter" ? "\r" : undefined;

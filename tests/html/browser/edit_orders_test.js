@@ -77,6 +77,83 @@ test("saves chosen and typed values", async () => {
     assert.strictEqual(await valueOf("shipped", 0), "09.12.2025");
 });
 
+test("finds the name that the user types in a list", async () => {
+    const customer = await name("customer", 0), shown = () => browser.evaluate(`document.getElementsByName("${customer}")[0].selectedOptions[0].text`);
+    const isOpen = () => browser.evaluate("!document.querySelector('#orders_customer_ddrv').hidden");
+    await browser.click(await field("id", 0));
+    while (await browser.evaluate("document.activeElement.name") !== customer) await browser.press("Tab");
+    await browser.type("Quinlan Estate");
+    const control = 2;
+    await browser.press("c", control);
+    assert.deepStrictEqual([await shown(), await isOpen()], ["Quinlan Estate", false]);
+    for (const [end, expected] of [["Escape", "Quinlan Estate"], ["Enter", "Quinlan Hotel & Gardens"]]) {
+        for (const key of ["F4", "ArrowDown", "ArrowDown"]) await browser.press(key);
+        assert.deepStrictEqual([await shown(), await isOpen()], ["Quinlan Hotel & Gardens", true]);
+        await browser.press(end);
+        assert.deepStrictEqual([await shown(), await isOpen()], [expected, false]);
+    }
+    await press("Update");
+    assert.strictEqual(sql('SELECT name FROM "order" o JOIN customer c ON c.id = o.customer WHERE o.id = 51200'), "Quinlan Hotel & Gardens");
+});
+
+test("keeps the focus on a list whose value is refused", async () => {
+    await press("AppendRow");
+    await browser.type("60000");
+    await browser.press("Tab");
+    await browser.press("Tab");  // a customer is required
+    await browser.type("Quinlan Estate");
+    await press("Update");
+    assert.strictEqual(sql('SELECT customer FROM "order" WHERE id = 60000'), "117");
+});
+
+test("restores the changes if the server fails, unless the database has newer values", async () => {
+    // Without a body, the browser's own error page would replace this page in the history.
+    const fail = requestId => browser.send("Fetch.fulfillRequest", {requestId, responseCode: 503, body: btoa("Try again later.")});
+    const fields = [await field("ordered", 0), await field("ordered", 1)];
+    for (const [row, text] of ["01.12.2025", "02.12.2025"].entries()) {
+        await browser.replace(fields[row], text);
+        await browser.press("Tab");
+    }
+    await browser.turningWith(fail, () => browser.click("[data-action=Update]"));
+    const other = await Browser.start();
+    await other.open(served.address);
+    await other.replace(fields[1], "15.12.2025");
+    await other.turning(() => other.click("[data-action=Update]"));
+    await other.close();
+    await browser.goBack();
+    await browser.until("window.orders?.isRestored");
+    assert.deepStrictEqual([await valueOf("ordered", 0), await valueOf("ordered", 1)], ["01.12.2025", "15.12.2025"]);
+    await press("Update");
+    assert.strictEqual(sql('SELECT group_concat(ordered) FROM "order" WHERE id > 51198'), "2025-12-15,2025-12-01");
+});
+
+test("accepts no text that the next page would lose", async () => {
+    await browser.click(await field("shipped", 0));
+    await browser.press("Escape");
+    await browser.evaluate("onpagehide = () => sessionStorage.typed = orders.findControl('shipped', 0, true).value");
+    await browser.turningWith(async requestId => {
+        await browser.type("31.12.2025");
+        await browser.send("Fetch.continueRequest", {requestId});
+    }, () => browser.evaluate("setTimeout(() => orders.Update())"));
+    assert.strictEqual(await browser.evaluate("sessionStorage.typed"), "");
+});
+
+test("continues at the new order or at the button that was pressed with the keyboard", async () => {
+    const focused = () => browser.evaluate("document.activeElement.dataset.action ?? document.activeElement.name");
+    await browser.evaluate("document.querySelector('[data-action=PagePrior]').focus()");
+    await browser.press("Tab");
+    for (const first of [20, 40]) {
+        await browser.turning(() => browser.press("Enter"));
+        assert.deepStrictEqual([await focused(), await browser.evaluate("orders.firstRow")], ["PageNext", first]);
+    }
+    await press("PageNext");
+    assert.strictEqual(await focused(), undefined);
+    await press("AppendRow");
+    assert.strictEqual(await focused(), await name("id", 1200));
+    await press("Retrieve");  // although the order has no number
+    assert.strictEqual(await browser.evaluate("orders.RowCount()"), 1200);
+});
+
 test("refuses an invalid value", async () => {
     await browser.replace(await field("shipped", 0), "01.01.2025");
     await browser.press("Tab");

@@ -16,7 +16,7 @@ function createControl(settings = {}, page = {}) {
         setTimeout: (work) => timers.push(work),
         document: {forms: {myrv_submitForm: {}}, getElementById: () => null, getElementsByName: (name) => [fields[name]]},
         HTMLFormElement: {prototype: {submit}},
-        addEventListener: (type, listener) => { listeners[type] = listener; },
+        addEventListener: (type, listener) => (listeners[type] ??= []).push(listener),
     });
     const control = new scripts.HTRV_RowvaneClass("myrv");
     control.define({
@@ -33,7 +33,7 @@ function createControl(settings = {}, page = {}) {
         rows: [[0, "((1 0 '4'))", 0, 4, "a", null], [3, "((1 0 '5'))", 0, 5, "b", "2026-12-31"]],
         ...page,
     });
-    return {scripts, control, submitted, asked, comeBack: () => listeners.pageshow(),
+    return {scripts, control, submitted, asked, comeBack: () => listeners.pageshow.forEach((listen) => listen({persisted: true})),
         waitLong: () => timers.splice(0).forEach((work) => work())};
 }
 

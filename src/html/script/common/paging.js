@@ -191,8 +191,13 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         ++this.rowCount;
         this.firstRow = row - (row % this.pageSize);
         this.showMovedRows();
-        this.focusItem(row, this.firstColumn(row));
+        this.focusNewRow(row);
         return true;
+    },
+
+    focusNewRow(row) {
+        this.focusItem(row, this.firstColumn(row));
+        this.firstOfNewRow = this.currentControl;
     },
 
     // Returns the first column that the user can edit on a row, or -1.

@@ -1,0 +1,58 @@
+// Notes for the next page in the same tab: where the user continues, and which update was sent.
+
+// Leaves a note for the next page. Null removes it. Browsers can refuse to store notes.
+function RV_leaveNote(name, text) {
+    try {
+        if (text === null) sessionStorage.removeItem("rowvane_" + name);
+        else sessionStorage.setItem("rowvane_" + name, text);
+    } catch {}
+}
+
+// Returns a note and removes it. Returns null if there is none.
+function RV_takeNote(name) {
+    try {
+        return sessionStorage.getItem("rowvane_" + name);
+    } catch {
+        return null;
+    } finally {
+        RV_leaveNote(name, null);
+    }
+}
+
+// Notes that an update is being sent. It replaces all controls of the page. The notes exist until one of their pages
+// is shown again.
+function RV_noteUpdate() {
+    const update = {time: Date.now(), pages: globalThis.history?.length};
+    for (const control of RV_controls.values()) {
+        control.sentUpdate = update;
+        RV_leaveNote(control.name + "_update", String(update.time));
+    }
+}
+
+Object.assign(HTRV_RowvaneClass.prototype, {
+    // Returns where the user continues after an action: in the new row, or at the button that was pressed with the
+    // keyboard. After a click, the space bar must scroll the page. Buttons in a row would belong to another row.
+    placeAfter(action) {
+        if (action === "AppendRow") return {row: -1};
+        if (action === "InsertRow") return {row: this.actionRow};
+        const button = this.keyedButton;
+        const isInRow = button?.closest('[data-region="0"][data-row], [data-region="4"]');
+        if (button?.dataset.action !== action || isInRow || !button.matches(":focus-visible")) return null;
+        return {button: this.placeOf(button)[2]};
+    },
+
+    // Moves the focus to the place that the previous page has noted.
+    continueWork() {
+        const place = JSON.parse(RV_takeNote(this.name + "_focus"));
+        // The browser restores the place of a page that it opens again.
+        if (!place || (RV_comesBack() && !this.isRestored)) return;
+        if (place.button) {
+            const buttons = [...(this.area?.querySelectorAll("button[data-action]") ?? [])];
+            buttons.find((button) => this.placeOf(button)[2] === place.button)?.focus({preventScroll: true});
+            return;
+        }
+        const newRow = place.row < 0 ? this.rowCount - 1 : place.row;
+        const isNew = this.bIsQueryMode || (this.rows[newRow]?.[0].itemStatus & RV_ITEMSTATUS_NEW) !== 0;
+        if (isNew) this.focusNewRow(newRow);
+    },
+});
