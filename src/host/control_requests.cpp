@@ -120,7 +120,7 @@ bool promptsForJob(const RVInstance& instance) {
 
 int print(RVInstance& instance, bool cancelDialog, Asks asks) {
     if (asks != Asks::None && instance.parent) return RV_ERR_FAILED;
-    const bool showsErrors = asks != Asks::None;
+    const bool showsErrors = asks != Asks::None;  // otherwise, the caller can show them
     if (asks == Asks::None && promptsForJob(instance)) asks = Asks::Desktop;
     PrintOptions options;
     // During a print job, a dialog would change the printer and the paper of this job.

@@ -198,7 +198,10 @@ Status PrintJob::run() {
         own = std::make_unique<Printer>(*options_.name, &settings);
     } else if (!options_.printer) {
         own = chosen.GetPrinterDC(PrinterLookup::Latest);
-        if (!own) return Error{-1, u"There is no such printer."};
+        const std::u16string& name = instance_.print.printerName;
+        if (!own)
+            return Error{-1, name.empty() ? u"There is no default printer."
+                                          : u"There is no printer \"" + name + u"\"."};
     }
     // Event handlers can change the settings for the next job.
     DesktopPrintJob desktopJob = chosen.desktopJob(options_.desktopSettings);

@@ -289,8 +289,9 @@ TEST_F(DesktopPrinterTest, ReceivesTheSettingsOfEachJobWhileAnotherOneIsRunning)
     const RVHandle outer = std::exchange(control, nullptr);
     makeLetters(u"print.documentname=\"inner\"");
     const RVHandle inner = std::exchange(control, outer);
+    int started = 0;
     onStart = [&] {
-        onStart = [] {};
+        if (++started > 1) return;
         EXPECT_EQ(rvPrint(inner, 0), 0);
         EXPECT_EQ(moreSettings, "inner");
     };
