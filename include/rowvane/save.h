@@ -67,8 +67,12 @@ RV_API char16_t *rvTextOfFile(const char *bytes, size_t length);
 /* Prints the report.
  *
  * If the property "rowvane.print.filename" contains a file name, the pages are written to this file: as pictures if it
- * ends in .png, otherwise as PDF. If it is empty, they go to the printer in "rowvane.print.printername". Without a
- * printer, a PDF file with the name of the report is written to the current folder.
+ * ends in .png, otherwise as PDF. If it is empty, they go to the printer in "rowvane.print.printername", or to the
+ * default printer of the desktop. Without a desktop, a PDF file with the name of the report is written to the current
+ * folder.
+ *
+ * If "rowvane.print.prompt" is yes, the user first chooses the printer and its settings. This isn't done if there is a
+ * file name, if the control shows no message boxes, or without a desktop.
  *
  * If `showProgress` is 1, a box shows the progress, and the user can cancel. The box has the keyboard focus, so the
  * Enter key and the space bar press "Cancel". Pass 0 if the user may be typing, or scanning barcodes, while the report

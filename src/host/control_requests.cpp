@@ -111,20 +111,30 @@ int saveAs(RVInstance& instance, const ::RVSaveAsRequest* request, int code) {
 
 enum class Asks : std::uint8_t { None, Desktop, Dialog };
 
+// Returns whether the report specifies that the user confirms each job. A host program that has set a file
+// name needs this file.
+bool promptsForJob(const RVInstance& instance) {
+    return instance.print.prompt && instance.print.fileName.empty() && !instance.noUserPrompt &&
+           !instance.parent && desktopHasPrintDialog();
+}
+
 int print(RVInstance& instance, bool cancelDialog, Asks asks) {
     if (asks != Asks::None && instance.parent) return RV_ERR_FAILED;
-    PrintOptions options{.cancelDialog = cancelDialog};
+    const bool showsErrors = asks != Asks::None;  // otherwise, the caller can show them
+    if (asks == Asks::None && promptsForJob(instance)) asks = Asks::Desktop;
+    PrintOptions options;
     // During a print job, a dialog would change the printer and the paper of this job.
     if (asks != Asks::None && !instance.printRun.active) {
-        std::optional<PrintChoice> choice =
+        std::optional<PrintOptions> chosen =
             asks == Asks::Desktop ? runDesktopPrintDialog(instance) : rvPrintDialog(instance);
-        if (!choice) return asks == Asks::Desktop ? RV_ERR_FAILED : 0;
-        options.choice = std::move(*choice);
+        instance.printRun.cancelled = !chosen;
+        if (!chosen) return asks == Asks::Desktop ? RV_ERR_FAILED : 0;
+        options = std::move(*chosen);
     }
+    options.cancelDialog = cancelDialog;
     const Status printed = printReport(instance, options);
     if (printed) return 0;
-    // If the user has confirmed a print dialog, show the reason for the failure.
-    if (asks != Asks::None && !instance.printRun.cancelled) rvShowErrorDialog(instance, printed.error().text);
+    if (showsErrors && !instance.printRun.cancelled) rvShowErrorDialog(instance, printed.error().text);
     return failed(instance, printed.error());
 }
 

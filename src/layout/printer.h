@@ -29,9 +29,10 @@ class RVPrinter {
     // Returns the print settings of the report. Only the members that it specifies are set.
     DEVMODE BuildDevMode() const;
     PageMargins ComputePageMargins(const DeviceFacts&) const;
-    // Returns a job with the print settings of the report, for a printer of the desktop. The caller sets its
-    // path.
-    DesktopPrintJob desktopJob() const;
+    // Returns a job with the print settings of the report, which the printer has completed if it belongs to
+    // the desktop. The caller sets its path. `chosen` are DesktopPrintJob::moreSettings if the user has
+    // confirmed the print dialog of the desktop for this job.
+    DesktopPrintJob desktopJob(const std::optional<std::string>& chosen = {}) const;
 
     // The name of the printer that GetPrinterDC() has opened last.
     const PrinterName& name() const { return name_; }

@@ -187,14 +187,37 @@ TEST_F(PagePreviewTest, ThePrintDialogOffersTheVisiblePage) {
     UserInterfaceScope here(user);
     RVInstance& control = open(45, tenToAPage);
     scroll(control, ScrollAction::ToRow, 25);
-    const std::optional<PrintChoice> choice = rvPrintDialog(control);
-    ASSERT_TRUE(choice);
+    const std::optional<PrintOptions> job = rvPrintDialog(control);
+    ASSERT_TRUE(job);
     EXPECT_TRUE(user.canChoose);
-    EXPECT_EQ(choice->pageRange, u"3");
-    EXPECT_EQ(choice->copies, 2);
+    EXPECT_EQ(job->settings->pageRange, u"3");
+    EXPECT_EQ(job->settings->copies, 2);
     modify(control, u"rowvane.print.preview=no");
     rvPrintDialog(control);
     EXPECT_FALSE(user.canChoose);
+}
+
+TEST_F(PagePreviewTest, ThePrintDialogUsesAllSettingsThatAreChosenWithThePrinter) {
+    struct SimulatedUser : UserInterface {
+        void answerDialog(Dialog& dialog) override {
+            press(dialog, 3117);
+            press(dialog, 1);
+        }
+        bool setUpPrinter(PrintRequest& request) override {
+            request.orientation = 1;
+            request.duplex = 3;
+            request.sheet = {.width = 14800, .height = 21000};
+            request.moreSettings = "tray 2";
+            return true;
+        }
+    } user;
+    UserInterfaceScope here(user);
+    RVInstance& control = open(1, tenToAPage);
+    const std::optional<PrintOptions> job = rvPrintDialog(control);
+    ASSERT_TRUE(job);
+    EXPECT_EQ(job->desktopSettings, "tray 2");
+    EXPECT_EQ(job->settings->duplex, 3);
+    EXPECT_EQ(describeProperties(control, u"rowvane.print.orientation rowvane.print.paper.size"), u"1\n11");
 }
 
 TEST_F(PagePreviewTest, IsAlwaysShownForReportsWithNestedReports) {
