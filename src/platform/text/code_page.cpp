@@ -197,6 +197,10 @@ std::u16string decodeText(std::string_view bytes) {
     if (bytes.starts_with("\xFF\xFE")) return decodeUtf16(bytes.substr(2), 1);
     if (bytes.starts_with("\xFE\xFF")) return decodeUtf16(bytes.substr(2), 0);
     if (bytes.starts_with("\xEF\xBB\xBF")) return fromUtf8(bytes.substr(3));
+    const auto isZero = [&](std::size_t at) { return bytes[at] == '\0'; };
+    const bool isUtf16 = bytes.size() % 2 == 0 && bytes.size() >= 4 && isZero(0) != isZero(1) &&
+                         isZero(0) == isZero(2) && isZero(1) == isZero(3);
+    if (isUtf16) return decodeUtf16(bytes, isZero(1) ? 1 : 0);
     // UTF-8 may contain NUL, but g_utf8_validate stops there.
     for (std::size_t at = 0; at < bytes.size(); ++at) {
         const char* end = nullptr;

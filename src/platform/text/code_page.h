@@ -49,8 +49,8 @@ class CodePage {
     std::array<std::unique_ptr<Codes>, 256> codes_;  // indexed by the high and low byte of the character
 };
 
-// Decodes text from a file. The encoding is determined by the byte order mark. Without one, the text is read
-// as UTF-8 if it is valid, and otherwise in the current code page.
+// Decodes text from a file in the encoding of its byte order mark. Without one, recognizes UTF-16 by two
+// ASCII characters at the beginning, and valid UTF-8. Other text is in the current code page.
 std::u16string decodeText(std::string_view bytes);
 
 }  // namespace rowvane

@@ -49,6 +49,9 @@ TEST(DecodeText, RecognizesTheEncoding) {
     EXPECT_EQ(decodeText("\xFF\xFE\xE9\0z\0"sv), u"\u00E9z");
     EXPECT_EQ(decodeText("\xFE\xFF\0\xE9\0z"sv), u"\u00E9z");
     EXPECT_EQ(decodeText("\xEF\xBB\xBF\xC3\xA9"sv), u"\u00E9");
+    EXPECT_EQ(decodeText("z\0,\0\x16\x04"sv), u"z,\u0416");
+    EXPECT_EQ(decodeText("\0z\0,\x04\x16"sv), u"z,\u0416");
+    EXPECT_EQ(decodeText("z\0,z\0,"sv), u"z\0,z\0,"sv);
     EXPECT_EQ(decodeText("\0\xC3\xA9"sv), u"\0\u00E9"sv);
     EXPECT_EQ(decodeText("\0\xE9z"sv), u"\0\u00E9z"sv);
     EXPECT_EQ(decodeText(""sv), u"");
