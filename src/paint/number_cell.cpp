@@ -103,7 +103,8 @@ bool isFormattedNumber(const RVGob& gob) {
 // Returns the part of a formatted number that must be visible. Where the text is cut off, it can lose words,
 // but no digits and signs: "1,234 customers".
 std::u16string_view visiblePartOfNumber(std::u16string_view text, unsigned flags) {
-    if (text.starts_with(u'(') && text.ends_with(u')')) return text;
+    const bool isNegative = text.starts_with(u'(') && text.ends_with(u')');
+    if (isNegative && std::ranges::none_of(text, isLetter)) return text;
     const auto isNeeded = [text](std::size_t at) {
         const bool isInWord =
             at > 0 && at + 1 < text.size() && isLetter(text[at - 1]) && isLetter(text[at + 1]);

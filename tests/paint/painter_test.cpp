@@ -296,6 +296,8 @@ TEST(Painter, NumbersNeverLookLikeOthers) {
         {u"string(99999999.99, '#,##0.00')", u"1", "####"},
         {u"string(1234, '#,##0 customers')", u"0", "1,234 customers"},
         {u"string(1234, '#,##0 customers')", u"2", "####"},
+        {u"string(12, '(0 customers)')", u"0", "(12 customers)"},
+        {u"string(-123.5, '0.00;(0.00)')", u"0", "####"},
         {u"string(1234, 'customers: 0')", u"1", "customers: 1234"},
         {u"string(-1234, '0 kr;0 kr-')", u"0", "####"},
         {u"string(1234.5, '$ #,##0.00')", u"1", "####"},

@@ -78,6 +78,7 @@ class MaskedEdit final : public EditControl {
 
  private:
     void findDecimals();
+    std::size_t typedDecimals(std::u16string_view number) const;
     bool beginsNumber(std::u16string_view text, std::size_t caret) const;
     void typeNumber(std::u16string_view replacement, bool canUndo);
     // Begin a new input. The first function returns the text of the value, which the caller has to show.
@@ -118,6 +119,7 @@ class MaskedEdit final : public EditControl {
     // Numbers can have any number of digits before the decimal mark. `decimals_` has no value if the mask
     // accepts any number.
     std::optional<std::size_t> decimals_;
+    bool hasLiteralPoints_ = false;  // the mask is similar to "##-##.##", which has no decimals
     // Number of digits in the mask; a number without decimals is full when it has as many.
     std::ptrdiff_t digits_ = 0;
 };

@@ -190,6 +190,7 @@ TEST(MaskInput, APastedPartFollowsTheTypedOne) {
         {u"dd-mm-yyyy hh:mm", u"04031999", u"\t12:00", "1999-03-04 12:00:00"},
         {u"hh:mm dd-mm-yyyy", u"1545", u" 4-2-97", "1997-02-04 15:45:00"},
         {u"dd-mm-yyyy hh:mm", u"04-03-", u" 1999 12:00", "1999-03-04 12:00:00"},
+        {u"dd-mm-yyyy hh:mm", u"04-03", u" -1999 12:00", "1999-03-04 12:00:00"},
         {u"dd-mm-yyyy hh:mm", u"", u" 4-3-1999 12:00", "1999-03-04 12:00:00"},
     };
     for (const auto& c : cases) {

@@ -450,10 +450,14 @@ TEST_F(MaskedEditTest, TheCalendarSetsTheDate) {
         EXPECT_EQ(toUtf8(shrDateTimeToText(value, DateTimeKind::DateTime)), c.now) << toUtf8(c.mask);
     }
     systemClock().set(shrDateTimeMake(2028, 2, 29, 14, 15, 16));
-    make({.mask = u"mm/dd", .kind = Kind::DateTime, .spin = MaskSpin{}});
-    typeKey(VK_UP);
-    EXPECT_EQ(shrDateTimeToText(std::get<DateTime>(*edit->value()), DateTimeKind::DateTime),
-              u"2028-02-29 00:00:00:000000");
+    const std::pair<const char16_t*, Kind> withoutYear[] = {{u"mm/dd", Kind::DateTime},
+                                                            {u"hh:mm", Kind::Date}};
+    for (const auto& [mask, kind] : withoutYear) {
+        make({.mask = mask, .kind = kind, .spin = MaskSpin{}});
+        typeKey(VK_UP);
+        EXPECT_EQ(shrDateTimeToText(std::get<DateTime>(*edit->value()), DateTimeKind::DateTime),
+                  u"2028-02-29 00:00:00:000000");
+    }
     systemClock().followMachine();
     make({.mask = u"mm/dd/yy", .kind = Kind::Date, .calendar = DateRequest{}});
     edit->setValue(shrDateTimeMake(1925, 12, 31));
