@@ -60,6 +60,9 @@ TEST(TextFlow, SetsParagraphsIntoLines) {
         {u"\\tqr\\tx2000\\tx3000 a\\tab b\\tab c", 50, "a@0,0 b@45,0 c@45,10 "},
         // Page numbers can be in the right indent.
         {u"\\ri400\\tldot\\tqr\\tx1000 aaa aaa\\tab 9", 50, "aaa @0,0 aaa......9@0,10 "},
+        // The margins of the page aren't printed.
+        {u"\\ri-400 aaa bbb ccc", 50, "aaa bbb @0,0 ccc@0,10 "},
+        {u"\\li-400 aaa", 50, "aaa@0,0 "},
         {u"a\\line b\\par\\sb100 c", 100, "a@0,0 b@0,10 c@0,25 "},
         {u"\\sl480\\slmult1 a\\par b", 100, "a@0,10 b@0,30 "},
         {u"\\trowd\\trleft0\\cellx600\\cellx1200\\intbl aa bb cc\\cell d\\cell\\row\\pard e", 100,

@@ -38,7 +38,7 @@ struct RVTransaction {
     std::vector<int> columns;  // for each result column: the number of the column, or 0 if it was destroyed
     bool fetching = false;
     bool moreRows = false;
-    bool awaitsRows = false;  // a retrieve has removed the previous rows, and hasn't returned yet
+    bool awaitsRows = false;          // a retrieve is running, and its rows haven't been retrieved yet
     std::optional<Error> incomplete;  // why the last retrieve didn't return all rows
     bool processesMessages = false;   // processes window messages while the database is working
     // A separate connection of the control, for documents that are only read when they are displayed.

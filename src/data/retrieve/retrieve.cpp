@@ -187,8 +187,9 @@ Status takeResult(RVTableBlock& table, std::vector<DbColumn> columns, const Data
     return takeColumns(table, columns, database, joins);
 }
 
-// Marks the time in which event handlers can't save or print the rows, because the previous ones have been
-// removed. It ends when all rows have arrived, even if the retrieve has replaced another one that is running.
+// Marks the time in which event handlers can't save or print the rows, because the new ones haven't been
+// retrieved yet. A retrieve in an event handler replaces the running one: when it ends, its rows can be
+// saved.
 class AwaitedRows {
  public:
     explicit AwaitedRows(RVTransaction& transaction) : transaction_(transaction) {

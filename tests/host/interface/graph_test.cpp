@@ -519,14 +519,14 @@ TEST_F(OwnGraph, CanBeFilledByScripts) {
     EXPECT_EQ(script.call(fngrImportFile, {text(u"")}), -3);
     const std::filesystem::path path =
         testing::TempDir() + "rowvane_points" + std::to_string(getpid()) + ".csv";
-    std::ofstream(path) << "South,C,5\n";
+    std::ofstream(path) << "region,product,price\nSouth,C,5\n";
     static const std::u16string file = path.u16string();
     const RVDesktop desktop{.size = sizeof desktop, .chooseFile = [](void*, RVFileQuestion* question) {
                                 question->path = file.c_str();
                                 return 1;
                             }};
     rvSetDesktop(&desktop);
-    EXPECT_EQ(script.call(fngrImportFile, {text(u"")}), 1);
+    EXPECT_EQ(script.call(fngrImportFile, {text(u""), number(2)}), 1);
     rvSetDesktop(nullptr);
     std::filesystem::remove(path);
     EXPECT_EQ(data(), u"North: A=5 B=7; South: A=3 B=4 C=5; ");

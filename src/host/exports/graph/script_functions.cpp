@@ -516,13 +516,13 @@ int32_t import(RVGraphCall* call, From::Flags from) {
         const char16_t* source = from == From::Clipboard ? u"" : script.text();
         const int32_t firstRow = script.numberOr(1), lastRow = script.numberOr(0),
                       firstColumn = script.numberOr(1);
-        if (from == From::File && script.graph() && textOf(source).empty()) {
-            const std::optional<rowvane::ImportSource> chosen = askForImportFile();
-            if (!chosen) return -3;
-            const ::RVImportDescriptor whole{.source = chosen->source.c_str(), .flags = chosen->flags};
-            return BGR_Import(script.graph(), &whole);
-        }
         if (format < 0) return -3;
+        std::optional<rowvane::ImportSource> chosen;
+        if (from == From::File && script.graph() && textOf(source).empty()) {
+            chosen = askForImportFile();
+            if (!chosen) return -3;
+            source = chosen->source.c_str();
+        }
         const ::RVImportDescriptor wanted{.source = source,
                                           .flags = format == 0 ? int32_t{From::FileByEnding} : format | from,
                                           .startRow = firstRow,
