@@ -511,6 +511,16 @@ TEST_F(ReportJobs, FailWhileALibraryCannotBeRead) {
     EXPECT_THAT(content(file), testing::HasSubstr("Porto"));
 }
 
+TEST_F(ReportJobs, AWindowShowsOtherNamesIfALibraryCannotBeRead) {
+    std::filesystem::create_symlink("/proc/self/mem", folder / "locked.rv");
+    open(std::u16string(bills) + withTowns);
+    rvStgFree(control, rvModify(control, uR"(id.ddrv.name="locked" id.ddrv.displaycolumn="name"
+        id.ddrv.datacolumn="id" id.ddrv.autoretrieve=yes)"));
+    control = rvCreateWindow(u"", u"", RV_STYLE_VISIBLE, 0, 0, 300, 200, nullptr, 0, nullptr, control);
+    EXPECT_EQ(answer(u"evaluate('lookupdisplay(id)', 1)"), "1");
+    EXPECT_EQ(answer(u"evaluate('lookupdisplay(town)', 1)"), "Bergen");
+}
+
 TEST_F(ReportJobs, FailWhileADefinitionInAFolderCannotBeRead) {
     const std::filesystem::path lines = folder / "lines.rv", towns = folder / "towns.rv",
                                 away = folder / "away";
