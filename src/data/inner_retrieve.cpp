@@ -39,11 +39,13 @@ bool InnerRetrieve::isWorthwhile() const {
 }
 
 Result<std::unique_ptr<RVInstance>> InnerRetrieve::load(const RVInstance& around, std::u16string_view name) {
-    if (!job_ && window_ && window_->libraryError) return *window_->libraryError;
-    auto report = loadNamedReport(around, name);
+    // Other libraries may contain the report, so search them even if one is locked.
+    const bool hasWaited = !job_ && window_ && window_->libraryError;
+    auto report = loadNamedReport(around, name, hasWaited ? WaitForLibrary::No : WaitForLibrary::Yes);
     if (report) return report;
     const Error error{report.error().code, std::u16string(name) + u": " + report.error().text};
     if (window_) window_->libraryError = error;
+    since_ = systemClock().ticks();  // the wait for a library doesn't shorten the one for the database
     return error;
 }
 

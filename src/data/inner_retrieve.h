@@ -57,7 +57,7 @@ class InnerRetrieve {
     ReportJob* const job_;
     MissingRows* const window_;
     InnerRetrieve* const outer_;
-    const std::uint32_t since_;
+    std::uint32_t since_;
     bool cannotNow_ = false;
 };
 

@@ -84,7 +84,12 @@ Status retrieveNames(RVInstance& control, const NamedColumns& needed) {
         });
         call.throwIfDestroyed();
     }
-    if (job.status() && !found.empty()) namesFound(control, found);
+    if (!job.status())
+        // The rows stay as they are, so the next attempt has to update them.
+        forEachReport(control, found,
+                      [&](DropDownReport& report, const RVColumnGob&) { report.reportAgain(control); });
+    else if (!found.empty())
+        namesFound(control, found);
     return job.status();
 }
 

@@ -173,14 +173,14 @@ void LibraryFile::Close::operator()(sqlite3* connection) const {
     sqlite3_close(connection);
 }
 
-Result<LibraryFile> LibraryFile::open(const std::string& path, Access access) {
+Result<LibraryFile> LibraryFile::open(const std::string& path, Access access, WaitForLibrary wait) {
     // Open the file for writing even if it is only read, because SQLite may have to undo an incomplete
     // transaction of a program that was killed. SQLite also opens write-protected files with this flag.
     int flags = SQLITE_OPEN_READWRITE | (access == Access::ReadWrite ? SQLITE_OPEN_CREATE : 0);
     sqlite3* opened = nullptr;
     int code = sqlite3_open_v2(path.c_str(), &opened, flags, nullptr);
     std::unique_ptr<sqlite3, Close> connection(opened);
-    sqlite3_busy_timeout(opened, patience);
+    sqlite3_busy_timeout(opened, wait == WaitForLibrary::Yes ? patience : 0);
     // Disable views and triggers, because a library could contain some that never end.
     for (int kind : {SQLITE_DBCONFIG_ENABLE_VIEW, SQLITE_DBCONFIG_ENABLE_TRIGGER})
         sqlite3_db_config(opened, kind, 0, nullptr);
@@ -266,7 +266,8 @@ Status LibraryFile::writeReport(std::u16string_view name, const LibraryReport& r
     return transaction.commit() ? ok() : Status(error(connection_.get()));
 }
 
-Result<LibraryReport> readLibraryReport(std::span<const std::u16string> libraries, std::u16string_view name) {
+Result<LibraryReport> readLibraryReport(std::span<const std::u16string> libraries, std::u16string_view name,
+                                        WaitForLibrary wait) {
     Error missing = noEntry(name);
     for (const std::u16string& library : libraries) {
         if (equalCaseBlind(library, u"qfvm105.dll")) {
@@ -287,7 +288,7 @@ Result<LibraryReport> readLibraryReport(std::span<const std::u16string> librarie
         }
         std::optional<std::string> path = shrFileFind(toUtf8(library));
         if (!path) continue;
-        Result<LibraryFile> file = LibraryFile::open(*path, LibraryFile::Access::Read);
+        Result<LibraryFile> file = LibraryFile::open(*path, LibraryFile::Access::Read, wait);
         if (!file && file.error().code == SQLITE_NOTADB) continue;
         if (!file && access(path->c_str(), R_OK) != 0 && errno == EACCES) {
             missing.text = inFile(*path, file.error()).text;

@@ -155,6 +155,10 @@ bool DropDownReport::tryAgain(const RVInstance& parent) {
     return isLater(parent) && lookAgain(parent);
 }
 
+void DropDownReport::reportAgain(const RVInstance& parent) {
+    lackedIn_ = InnerRetrieve::attempt(parent);
+}
+
 bool DropDownReport::lookAgain(const RVInstance& parent) {
     if (isRetrieving_) return false;
     const bool isElsewhere = missingIn_ && *missingIn_ != ReportSources::of(parent, child_.get());

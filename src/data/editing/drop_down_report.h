@@ -56,6 +56,8 @@ class DropDownReport {
     bool lookAgain(const RVInstance& parent);
     // Does the same, but doesn't search again for what doesn't exist.
     bool tryAgain(const RVInstance& parent);
+    // Lets the next attempt return true again, because the control hasn't been updated yet.
+    void reportAgain(const RVInstance& parent);
 
     // Returns whether the host program has to fill the report, and hasn't done so yet.
     bool awaitsRows(const RVInstance& parent, const RVColumnGob&);

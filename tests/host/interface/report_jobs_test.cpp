@@ -432,6 +432,52 @@ TEST_F(NeededNames, KeepTheRowsToWhichOthersCantBeAppended) {
     EXPECT_EQ(ids(), "312489");
 }
 
+// An empty crosstab would look like a crosstab without data.
+TEST_F(NeededNames, LeaveACrosstabIncompleteIfTheyAreMissing) {
+    rvTransactionExecute(rows, u"PRAGMA busy_timeout = 1", nullptr);
+    rvTransactionExecute(rows, (u"ATTACH '" + (folder / "t.db").u16string() + u"' AS names").c_str(),
+                         nullptr);
+    control = compileControl(uR"=(
+        release 10.5; rowvane(units=1 processing=4 crosstab.dynamic=yes) detail(height=20)
+        table(column=(type=long name=town dbname="town") column=(type=number name=n dbname="n")
+            retrieve="SELECT town, id FROM main.bill" filter="lookupdisplay(town) = 'Porto'")
+        crosstab(band=foreground rows="town" columns="id" values="count(id for crosstab)"
+            sourcenames="town, id")
+        column(band=detail id=1 x="0" y="0" width="90" height="18" ddrv.name="towns"
+            ddrv.displaycolumn="name" ddrv.datacolumn="id" ddrv.autoretrieve=yes))=");
+    const std::u16string library = folder.u16string();
+    const char16_t* libraries[] = {library.c_str()};
+    rvSetLibrary(control, libraries, 1);
+    rvSetTrans(control, rows);
+    run("BEGIN EXCLUSIVE");
+    EXPECT_EQ(rvRetrieve(control, nullptr, 0), RV_ERR_FAILED);
+    run("COMMIT");
+    EXPECT_LT(rvSaveAsAscii(control, name.c_str(), u";", u"", u"\n", 0), 0);
+    EXPECT_EQ(rvRetrieve(control, nullptr, 0), 1);
+    EXPECT_GT(rvSaveAsAscii(control, name.c_str(), u";", u"", u"\n", 0), 0);
+}
+
+// The names of `id` are available again, but not those of `town`.
+TEST_F(NeededNames, SortAWindowEvenIfTheCallThatFoundThemFailed) {
+    const std::filesystem::path unreadable = folder / "regions.rv";
+    std::filesystem::create_symlink("/proc/self/mem", unreadable);
+    run("INSERT INTO town VALUES (1, 'D'), (2, 'C'), (3, 'B'), (4, 'A')");
+    openNamed(RV_STYLE_VISIBLE);
+    rvStgFree(control, rvModify(control, uR"(town.ddrv.name="regions" id.ddrv.name="towns"
+        id.ddrv.displaycolumn="name" id.ddrv.datacolumn="id" id.ddrv.autoretrieve=yes)"));
+    rvSetTrans(rvFindChildInstance(control, u"id"), connection);
+    rvSetSort(control, u"lookupdisplay(id) A");
+    run("BEGIN EXCLUSIVE");
+    EXPECT_EQ(rvRetrieve(control, nullptr, 0), 4);
+    run("COMMIT");
+    EXPECT_EQ(rvFind(control, u"lookupdisplay(id) = 'A' and lookupdisplay(town) = 'North'", 1, 4),
+              RV_ERR_FAILED);
+    EXPECT_EQ(ids(), "1234");
+    std::filesystem::remove(unreadable);
+    EXPECT_GT(rvSaveAsAscii(control, name.c_str(), u";", u"", u"\n", 0), 0);
+    EXPECT_EQ(ids(), "4321");
+}
+
 // The filter isn't applied again to a row that the user has added since.
 TEST_F(NeededNames, OnlyRepeatWhatReadsThem) {
     openNamed(RV_STYLE_VISIBLE);
@@ -463,6 +509,16 @@ TEST_F(ReportJobs, FailWhileALibraryCannotBeRead) {
     sqlite3_close(installer);
     EXPECT_GT(rvSaveAs(control, RV_SAVE_HTML, name.c_str(), RV_UTF8), 0);
     EXPECT_THAT(content(file), testing::HasSubstr("Porto"));
+}
+
+TEST_F(ReportJobs, AWindowShowsOtherNamesIfALibraryCannotBeRead) {
+    std::filesystem::create_symlink("/proc/self/mem", folder / "locked.rv");
+    open(std::u16string(bills) + withTowns);
+    rvStgFree(control, rvModify(control, uR"(id.ddrv.name="locked" id.ddrv.displaycolumn="name"
+        id.ddrv.datacolumn="id" id.ddrv.autoretrieve=yes)"));
+    control = rvCreateWindow(u"", u"", RV_STYLE_VISIBLE, 0, 0, 300, 200, nullptr, 0, nullptr, control);
+    EXPECT_EQ(answer(u"evaluate('lookupdisplay(id)', 1)"), "1");
+    EXPECT_EQ(answer(u"evaluate('lookupdisplay(town)', 1)"), "Bergen");
 }
 
 TEST_F(ReportJobs, FailWhileADefinitionInAFolderCannotBeRead) {

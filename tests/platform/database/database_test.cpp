@@ -338,6 +338,15 @@ TEST(TableFacts, LeaveNoSavepointOpenAfterAnError) {
     EXPECT_TRUE(database.rollback());
 }
 
+TEST(TableFacts, AreReadAgainAfterAnError) {
+    FakeDatabase database;
+    database.tableFacts = {.columns = u"SELECT 'w'"};
+    database.answer(u"SELECT", {.columns = {{.name = u"a", .type = DbType::Text}}, .rows = {{u"wtotal"}}});
+    database.failAt(FakeDatabase::Moment::Execute, {-7, u"server unreachable"});
+    EXPECT_TRUE(tableColumns(database, u"item").computed.empty());
+    EXPECT_EQ(tableColumns(database, u"item").computed, std::vector<std::u16string>{u"total"});
+}
+
 TEST(FakeDatabase, ReturnsAndFailsAsSpecified) {
     FakeDatabase database;
     database.answer(u"select", {.columns = {{.name = u"id", .type = DbType::Long}}, .rows = {{1}, {2}}});
