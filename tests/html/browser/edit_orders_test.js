@@ -150,8 +150,13 @@ test("continues at the new order or at the button that was pressed with the keyb
     assert.strictEqual(await focused(), undefined);
     await press("AppendRow");
     assert.strictEqual(await focused(), await name("id", 1200));
+    await browser.press("Tab");
+    assert.strictEqual(await focused(), await name("id", 1200));  // a number is required
     await press("Retrieve");  // although the order has no number
     assert.strictEqual(await browser.evaluate("orders.RowCount()"), 1200);
+    await press("AppendRow");
+    await browser.click(await field("customer", 1200));
+    assert.strictEqual(await focused(), await name("customer", 1200));
 });
 
 test("refuses an invalid value", async () => {
