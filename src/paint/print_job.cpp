@@ -257,6 +257,7 @@ Status PrintJob::run() {
         if (status_ && spool) {
             status_ = printOnDesktop(desktopJob);
             instance_.printRun.cancelled = !status_ && status_.error().code == jobCanceled;
+            if (instance_.printRun.cancelled) status_ = cancelled();
         }
     } else if (own)
         own->AbortDoc();
