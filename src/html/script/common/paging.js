@@ -26,7 +26,7 @@ function HTRV_callbackHandler(result, control) {
     control.currentControl = control.forcingBackFocusTo = null;
     control.currRow = control.currCol = control.actionRow = -1;
     document.body.append(script);
-    control.showRowFocusIndicator(indicatorRow, true);
+    if (control.currRow < 0) control.showRowFocusIndicator(indicatorRow, true);
     if (control.firstRow !== firstRow && /^page/i.test(control.action)) control.area.scrollTop = 0;
 }
 
