@@ -77,7 +77,7 @@ var HTRV_RowClass = class {
         for (let column = 1; column < this.numCols; ++column) {
             const value = this[column];
             if (!isWanted(this[0].colModified[column], value)) continue;
-            const text = typeof value === "boolean" ? Number(value) : value?.toContext?.() ?? value;
+            const text = typeof value === "boolean" ? Number(value) : RV_pageValue(value);
             values.push(value === null ? `(${column} 1 )` : `(${column} 0 '${escapeString(text)}')`);
         }
         return values.join("");
