@@ -39,7 +39,7 @@ int bandHeight(const PageWork&, RVSlidingObject& places, const BandOnRow&);
 // that grows shows all its objects.
 bool isBelowBand(const RVBand&, int bandHeight, const Rect& place);
 // Returns whether text is cut off at the end of its object, as on paper. Labels are only cut off if the
-// user's settings ask for it, and numbers always show all their digits.
+// user's settings ask for it. For numbers, see hidesDigits and isEndCovered.
 bool isCutOff(const PageWork&, const RVGob&);
 // Returns whether a number or date is so wide that paper shows "####" instead. Pages show its beginning and
 // an ellipsis.

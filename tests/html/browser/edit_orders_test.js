@@ -159,6 +159,15 @@ test("continues at the new order or at the button that was pressed with the keyb
     assert.strictEqual(await focused(), await name("customer", 1200));
 });
 
+test("accepts text in a new row after a missing value was refused", async () => {
+    await press("AppendRow");
+    await browser.press("Tab");
+    await browser.evaluate("document.activeElement.blur()");
+    await browser.replace(await field("id", 1200), "60000");
+    await browser.press("Tab");
+    assert.strictEqual(await valueOf("id", 1200), "60000");
+});
+
 test("refuses an invalid value", async () => {
     await browser.replace(await field("shipped", 0), "01.01.2025");
     await browser.press("Tab");

@@ -7,7 +7,7 @@ const {existsSync, readFileSync, writeFileSync} = require("node:fs");
 const http = require("node:http");
 const {join} = require("node:path");
 const {test} = require("node:test");
-const {articles, browser, call, folder, make, open, place, posted, report, sql, type, valueOf} = require("./shop.js");
+const {articles, browser, call, fields, folder, make, open, place, posted, report, sql, type, valueOf} = require("./shop.js");
 
 test("A new control continues at the current page", async () => {
     await make("shop", articles);
@@ -151,6 +151,19 @@ test("The page can be within the form of a framework", async () => {
     const [action, context] = await browser.evaluate("asked");
     assert.strictEqual(action, "PageNext");
     assert.match(context, /\(ModifyRow 0 \(\(1 0 '1'\)\) \(\(4 0 '12'\)\)\)/);
+});
+
+test("The user can edit a report while a framework loads the next page of another one", async () => {
+    await make("shop", articles, "rowvane.htmlgen.clientcallbackable=yes rowvane.htmlgen.pagingmethod=1");
+    await make("other", report("other", 20, fields));
+    await open(await call("page", "shop") + await call("page", "other"));
+    await browser.evaluate("shop.callback = () => {}, 0");
+    await browser.click("#other_rowvane [name=price_1]");
+    await browser.evaluate("shop.ScrollNextPage()");
+    await browser.type("5");
+    await browser.press("Tab");
+    assert.match(await browser.evaluate("other.GetFullContext()"), /ModifyRow 1/);
+    assert.ok(await browser.evaluate("shop.area.inert"));
 });
 
 test("Two reports on a page share their rows, but have separate styles", async () => {

@@ -31,7 +31,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
             // although a required value is missing.
             const isUntouched = target === this.firstOfNewRow && !target.isChosen && target.value === target.shownText;
             if (isUntouched && !(this.usesTab && relatedTarget && isField(relatedTarget))) {
-                this.currentControl = null;
+                this.currentControl = this.forcingBackFocusTo = null;
                 RV_HideCalendar(this.name + "_calFrame");
             }
             // If the user has clicked a box that took no focus, this text is already accepted.

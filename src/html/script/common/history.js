@@ -22,7 +22,7 @@ function RV_pageValue(value) {
 // framework and contain other fields.
 function RV_resetField(field) {
     if (field.options) for (const option of field.options) option.selected = option.defaultSelected;
-    else if (["radio", "checkbox"].includes(field.type)) field.checked = field.defaultChecked;
+    else if (RV_isBox(field)) field.checked = field.defaultChecked;
     else field.value = field.defaultValue;
 }
 

@@ -26,7 +26,7 @@ function HTRV_callbackHandler(result, control) {
     control.currentControl = control.forcingBackFocusTo = null;
     control.currRow = control.currCol = control.actionRow = -1;
     document.body.append(script);
-    control.showRowFocusIndicator(indicatorRow, true);
+    if (control.currRow < 0) control.showRowFocusIndicator(indicatorRow, true);
     if (control.firstRow !== firstRow && /^page/i.test(control.action)) control.area.scrollTop = 0;
 }
 
@@ -60,7 +60,7 @@ function RV_numberIn(text) {
     const {decimal} = RV_markPatterns();
     const exponent = /\de([+-]?\d+)/i.exec(text);
     // The point in "Rs. 5" and "S/.5" belongs to the currency.
-    const digits = (exponent ? text.slice(0, exponent.index + 1) : text).replace(/(?<=[\p{L}/])\./gu, "");
+    const digits = (exponent ? text.slice(0, exponent.index + 1) : text).replace(/([\p{L}/])\./gu, "$1");
     const plain = digits.replace(new RegExp(`[^\\d${decimal}]`, "g"), "").replace(RV_decimalChar, ".");
     if (!/\d/.test(plain)) return null;
     const size = parseFloat(`${plain}e${exponent?.[1] ?? 0}`);
