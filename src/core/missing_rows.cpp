@@ -38,7 +38,7 @@ void MissingRows::setUnreachable() {
 void MissingRows::tryAgain() {
     ++attempt_;
     waited_ = 0;
-    libraryError.reset();
+    lacksLibrary = false;
 }
 
 void MissingRows::beginAnew() {

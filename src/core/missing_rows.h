@@ -1,9 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <optional>
-
-#include "platform/result.h"
 
 namespace rowvane {
 
@@ -32,8 +29,8 @@ class MissingRows {
     // Records that the problem was reported.
     void tell() { isTold_ = true; }
 
-    // The reason why a library couldn't be read in this attempt. The window doesn't wait for it again.
-    std::optional<Error> libraryError;
+    // Set if a library couldn't be read in this attempt. The window doesn't wait for a locked library again.
+    bool lacksLibrary = false;
 
     void tryAgain();
     // Starts again with another database, and forgets all previous problems.

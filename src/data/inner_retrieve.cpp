@@ -40,17 +40,16 @@ bool InnerRetrieve::isWorthwhile() const {
 
 Result<std::unique_ptr<RVInstance>> InnerRetrieve::load(const RVInstance& around, std::u16string_view name) {
     // Other libraries may contain the report, so search them even if one is locked.
-    const bool hasWaited = !job_ && window_ && window_->libraryError;
+    const bool hasWaited = !job_ && window_ && window_->lacksLibrary;
     auto report = loadNamedReport(around, name, hasWaited ? WaitForLibrary::No : WaitForLibrary::Yes);
     if (report) return report;
-    const Error error{report.error().code, std::u16string(name) + u": " + report.error().text};
-    if (window_) window_->libraryError = error;
+    if (window_) window_->lacksLibrary = true;
     since_ = systemClock().ticks();  // the wait for a library doesn't shorten the one for the database
-    return error;
+    return Error{report.error().code, std::u16string(name) + u": " + report.error().text};
 }
 
 void InnerRetrieve::waitAgain(const RVInstance& around) {
-    if (MissingRows* window = MissingRows::of(around)) window->libraryError.reset();
+    if (MissingRows* window = MissingRows::of(around)) window->lacksLibrary = false;
 }
 
 void InnerRetrieve::cannotNow() {

@@ -6,14 +6,12 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <csignal>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
-#include <iterator>
 #include <system_error>
 #include <utility>
 
@@ -191,7 +189,8 @@ bool OutputFile::writeText(std::u16string_view text, TextEncoding encoding) {
     constexpr char16_t byteOrderMark = u'\uFEFF';
     std::u16string withoutZeros;
     if (text.find(u'\0') != text.npos) {
-        std::ranges::remove_copy(text, std::back_inserter(withoutZeros), u'\0');
+        withoutZeros = text;
+        std::erase(withoutZeros, u'\0');
         text = withoutZeros;
     }
     if (encoding == TextEncoding::Ansi) {

@@ -129,6 +129,9 @@ struct RichDocument {
     // There is at least one section. If two sections start at the same block, the first one is a single page.
     std::vector<PageSection> sections{PageSection()};
 
+    bool isSinglePage(std::size_t section) const {
+        return section + 1 < sections.size() && sections[section + 1].start == sections[section].start;
+    }
     bool operator==(const RichDocument&) const = default;
 };
 

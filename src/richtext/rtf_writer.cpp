@@ -26,7 +26,7 @@ class RtfWriter {
             const PageSection* section = &sections[i];
             if (i > 0) word("\\sect\\sectd");
             if (i > 0 && !section->startsPage) word("\\sbknone");
-            if (i + 1 < sections.size() && sections[i + 1].start == section->start) {
+            if (document.isSinglePage(i)) {
                 word("\\titlepg");
                 part("\\headerf", section->header, firstHeader_);
                 part("\\footerf", section->footer, firstFooter_);

@@ -54,9 +54,11 @@ class DropDownReport {
     // call search for them again. This is the case if the control has another library or connection, or
     // begins a new attempt.
     bool lookAgain(const RVInstance& parent);
-    // Does the same, but doesn't search again for what doesn't exist.
+    // Like lookAgain(), but only returns true if the reason was temporary, such as a locked database. Doesn't
+    // search again for a report that doesn't exist.
     bool tryAgain(const RVInstance& parent);
-    // Lets the next attempt return true again, because the control hasn't been updated yet.
+    // Lets tryAgain() and lookAgain() return true in the next attempt, too. Call this if the names were
+    // found, but the control wasn't updated.
     void reportAgain(const RVInstance& parent);
 
     // Returns whether the host program has to fill the report, and hasn't done so yet.

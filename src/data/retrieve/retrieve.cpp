@@ -363,15 +363,7 @@ Status requestNeededNames(RVInstance& instance) {
     return ok();
 }
 
-// Returns the highest id of all rows. Rows that are created later have higher ones.
-std::uint32_t highestId(const RowSet& rows) {
-    std::uint32_t highest = 0;
-    for (const RVDataBuffer* buffer : {&rows.primary, &rows.deleted, &rows.filtered})
-        for (const RVRowRecord* row : *buffer) highest = std::max(highest, row->id);
-    return highest;
-}
-
-// Removes the rows that a retrieve has appended. `last` is the highest id before the retrieve.
+// Removes the rows that a retrieve has appended. `last` is the last id before the retrieve.
 void removeAppended(RVInstance& instance, std::uint32_t last) {
     RowSet& rows = instance.table->data();
     std::erase_if(rows.primary, [&](RVRowRecord* row) {
@@ -426,7 +418,7 @@ int retrieve(RVInstance& instance, const RetrieveArguments* args, Messages messa
     };
     bool retrieved = false, lacksMemory = false;
     Status names = ok();
-    const std::uint32_t lastRow = highestId(table.data());  // 0 unless the new rows are appended
+    const std::uint32_t lastId = table.data().lastId();
     try {
         std::vector<std::u16string> criteria = criteriaCells(instance);
         {
@@ -443,7 +435,7 @@ int retrieve(RVInstance& instance, const RetrieveArguments* args, Messages messa
     }
     const bool isCrosstab = instance.style == RVPresentationStyle::Crosstab;  // never appends rows
     if (!names && !before && !isCrosstab) {
-        removeAppended(instance, lastRow);
+        removeAppended(instance, lastId);
     } else if (!retrieved && !(before && before->restore(instance))) {
         // A control keeps the rows that have arrived, and is marked as incomplete. But the report around an
         // inner one only checks whether there are rows.

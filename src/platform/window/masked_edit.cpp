@@ -240,10 +240,9 @@ std::u16string MaskedEdit::completedText() {
 // the mask "0 kr."
 bool MaskedEdit::beginsNumber(std::u16string_view text, std::size_t caret) const {
     const std::u16string before(text.substr(0, caret)), after(text.substr(caret));
-    for (const int sample : {1, -1}) {
+    for (const char16_t* sample : {u"1", u"-1"}) {
         std::u16string shown;
-        mask_.format(shown, kind_ == EditMask::Kind::Number ? EditMask::Value(double(sample))
-                                                            : EditMask::Value(shrDecimalFromLong(sample)));
+        mask_.format(shown, mask_.valueOf(sample));
         for (std::size_t start = 0; start < shown.size(); ++start)
             for (std::size_t size = 0; size <= shown.size() - start; ++size)
                 if (mask_.parse(before + shown.substr(start, size) + after)) return true;
