@@ -49,7 +49,7 @@ constexpr int cancelDialogTemplate = 6, progressText = 146;
 constexpr std::u16string_view dialogInstance = u"instance";
 
 Error cancelled() {
-    return {-1, u"The print job was cancelled."};
+    return {-1, jobCanceledText};
 }
 
 bool isReport(const std::unique_ptr<RVGob>& object) {
