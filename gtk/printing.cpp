@@ -5,7 +5,6 @@
 #include <cmath>
 #include <map>
 #include <memory>
-#include <optional>
 #include <regex>
 #include <string>
 #include <tuple>
@@ -97,12 +96,12 @@ struct PrinterOption {
 };
 constexpr PrinterOption colorOption{
     "cups-print-color-mode", "cups-ColorModel", {{"color", "RGB"}, {"monochrome", "Gray"}}};
-constexpr std::int32_t oneSide = 1;  // the first value of this option
 constexpr PrinterOption duplexOption{"cups-sides",
                                      "cups-Duplex",
                                      {{"one-sided", "None"},
                                       {"two-sided-short-edge", "DuplexTumble"},
                                       {"two-sided-long-edge", "DuplexNoTumble"}}};
+constexpr std::int32_t oneSide = 1;  // the number of a value of duplexOption
 constexpr PrinterOption qualityOption{"cups-print-quality",
                                       "cups-cupsPrintQuality",
                                       {{"5", "High"}, {"4", "Normal"}, {"3", "Draft"}, {"3", "Draft"}}};

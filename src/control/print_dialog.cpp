@@ -57,7 +57,7 @@ void usePrinter(RVInstance& instance, const std::u16string& name) {
 
 // Stores a paper size that the user has chosen: as the number of a standard size, or in millimeters.
 void usePaper(PrintSettings& print, const Paper& chosen) {
-    constexpr int inMillimeters = 256, rounding = 35;  // 0.01 mm: printer drivers specify sizes in points
+    constexpr int rounding = 35;  // 0.01 mm: printer drivers specify sizes in points
     const auto isChosen = [&](const Paper& paper) {
         return std::abs(paper.width - chosen.width) <= rounding &&
                std::abs(paper.height - chosen.height) <= rounding;
@@ -68,7 +68,7 @@ void usePaper(PrintSettings& print, const Paper& chosen) {
         return;
     }
     const auto rounded = [](int length) { return (length + 50) / 100; };
-    print.paperSize = inMillimeters;
+    print.paperSize = customPaperInMillimeters;
     print.customWidth = rounded(chosen.width);
     print.customLength = rounded(chosen.height);
 }
@@ -218,7 +218,7 @@ std::optional<PrintOptions> runDesktopPrintDialog(RVInstance& instance) {
     if (request.toFile) {
         constexpr std::int32_t oneSide = 1;
         print.printerName = request.printer;
-        print.duplex = oneSide;
+        print.duplex = oneSide;  // a file needs no empty pages
     }
     return PrintOptions{.settings = std::move(print), .desktopSettings = std::move(request.moreSettings)};
 }

@@ -15,9 +15,6 @@ namespace rowvane {
 
 namespace {
 
-// Special paper sizes of a report, which aren't the code of a standard size.
-constexpr int customPaperInUnits = 255, customPaperInMillimetres = 256;
-
 // Converts a setting of the report to the printer's code. Invalid numbers select the first code.
 template <std::size_t count>
 constexpr int translated(const int (&codes)[count], std::int32_t number) {
@@ -94,9 +91,9 @@ DEVMODE RVPrinter::BuildDevMode() const {
         setPaper(DM_PAPERLENGTH, &DEVMODE::dmPaperLength, row * std::max(label.rows, 1) + margins);
     }
     if (print.duplex != 0) set(DM_DUPLEX, &DEVMODE::dmDuplex, translated(duplexCodes, print.duplex));
-    if (print.paperSize == customPaperInUnits || print.paperSize == customPaperInMillimetres) {
+    if (print.paperSize == customPaperInUnits || print.paperSize == customPaperInMillimeters) {
         auto tenths = [&](Axis axis, std::int32_t length) -> std::int64_t {
-            if (print.paperSize == customPaperInMillimetres) return std::int64_t{length} * 10;
+            if (print.paperSize == customPaperInMillimeters) return std::int64_t{length} * 10;
             return rvUnitsToPixels(instance_, axis, length);
         };
         set(DM_PAPERSIZE, &DEVMODE::dmPaperSize, customPaper);

@@ -15,6 +15,9 @@ struct PageMargins {
     int left = 0, top = 0, right = 0, bottom = 0;
 };
 
+// Values of PrintSettings::paperSize for a paper of any size. The others are the codes of standard sizes.
+constexpr int customPaperInUnits = 255, customPaperInMillimeters = 256;
+
 // Returns the title of the document for printers and viewers.
 std::u16string documentTitle(const RVInstance&);
 

@@ -32,6 +32,13 @@ std::size_t decimalsOf(std::u16string_view number) {
     return static_cast<std::size_t>(std::ranges::find_if_not(rest, isDigit) - rest.begin());
 }
 
+// Returns how the mask shows a number, which is written as in a definition.
+std::u16string formatted(const EditMask& mask, std::u16string_view number) {
+    std::u16string shown;
+    mask.format(shown, mask.valueOf(number));
+    return shown;
+}
+
 // Returns the number of digits in a number mask.
 std::ptrdiff_t digitsOf(std::u16string_view mask) {
     using Kind = FormatReader::Kind;
@@ -213,10 +220,8 @@ void MaskedEdit::showInput(bool canUndo) {
 // Sets decimals_, unless the mask accepts any number of decimals.
 void MaskedEdit::findDecimals() {
     if (kind_ != EditMask::Kind::Number && kind_ != EditMask::Kind::Decimal) return;
-    const auto decimalsShown = [&](std::u16string_view sample) {
-        std::u16string shown;
-        mask_.format(shown, mask_.valueOf(sample));
-        return decimalsOf(shown);
+    const auto decimalsShown = [&](std::u16string_view number) {
+        return decimalsOf(formatted(mask_, number));
     };
     constexpr std::size_t general = 10;
     const std::size_t digits = decimalsShown(u"0.3333333333");
@@ -240,9 +245,8 @@ std::u16string MaskedEdit::completedText() {
 // the mask "0 kr."
 bool MaskedEdit::beginsNumber(std::u16string_view text, std::size_t caret) const {
     const std::u16string before(text.substr(0, caret)), after(text.substr(caret));
-    for (const char16_t* sample : {u"1", u"-1"}) {
-        std::u16string shown;
-        mask_.format(shown, mask_.valueOf(sample));
+    for (const std::u16string_view sample : {u"1", u"-1"}) {
+        const std::u16string shown = formatted(mask_, sample);
         for (std::size_t start = 0; start < shown.size(); ++start)
             for (std::size_t size = 0; size <= shown.size() - start; ++size)
                 if (mask_.parse(before + shown.substr(start, size) + after)) return true;

@@ -12,6 +12,7 @@
 #include "platform/result.h"
 #include "platform/values/datetime.h"
 #include "platform/window/window.h"
+#include "rowvane/codes.h"
 
 namespace rowvane {
 
@@ -118,8 +119,9 @@ struct DesktopPrintJob {
     std::string moreSettings = {};
 };
 
-// The code of the error if the user has canceled a print job in a dialog of the desktop.
-constexpr int jobCanceled = -2;
+// The code and text of the error if the user has canceled a print job in a dialog of the desktop.
+constexpr int jobCanceled = RV_ERR_CANCELLED;
+constexpr char16_t jobCanceledText[] = u"The print job was cancelled.";
 
 // Specifies whether a cached result about a printer is sufficient. Printers can be added or removed, but a
 // query can take seconds.

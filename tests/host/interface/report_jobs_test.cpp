@@ -492,6 +492,31 @@ TEST_F(NeededNames, OnlyRepeatWhatReadsThem) {
     EXPECT_EQ(ids(), "3125");
 }
 
+TEST_F(ReportJobs, ShowWhyAButtonPrintsNothingEvenIfTheLastJobWasCanceled) {
+    openWindow(bills);
+    DS_SetNotifyFunc(control, [](RVHandle printed, uint32_t, uintptr_t event, intptr_t, void*) {
+        if (event >> 16 == RV_EVENT_PRINT_PAGE) rvPrintCancel(printed);
+        return 0;
+    });
+    int messages = 0;
+    const RVDesktop desktop{.size = sizeof desktop,
+                            .context = &messages,
+                            .runDialog = [](void* count, RVHandle) { ++*static_cast<int*>(count); }};
+    rvSetDesktop(&desktop);
+    rvStgFree(control, rvModify(control, (u"rowvane.print.filename=\"" + name + u"\"").c_str()));
+    EXPECT_EQ(rvRunAction(control, RV_ACTION_PRINT), -1);
+    EXPECT_EQ(messages, 0);
+    // The database reports an error after the first rows, so that the control is incomplete.
+    rvStgFree(control, rvModify(control, uR"=(rowvane.table.select="SELECT id, town FROM bill
+        UNION ALL SELECT 9, abs(-9223372036854775807 - 1)")="));
+    rvReset(control);
+    EXPECT_LT(rvRetrieve(control, nullptr, 0), 0);
+    messages = 0;
+    EXPECT_LT(rvRunAction(control, RV_ACTION_PRINT), 0);
+    EXPECT_EQ(messages, 1);
+    rvSetDesktop(nullptr);
+}
+
 // For example, while another program installs new reports.
 TEST_F(ReportJobs, FailWhileALibraryCannotBeRead) {
     const std::u16string library = (folder / "reports.qfl").u16string();
