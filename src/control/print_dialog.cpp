@@ -216,9 +216,8 @@ std::optional<PrintOptions> runDesktopPrintDialog(RVInstance& instance) {
     if (request.range != PrintRequest::Range::Unchanged)
         print.pageRange = request.range == PrintRequest::Range::Pages ? request.pages : std::u16string();
     if (request.toFile) {
-        constexpr std::int32_t oneSide = 1;
         print.printerName = request.printer;
-        print.duplex = oneSide;  // a file needs no empty pages
+        print.duplex = oneSidePrinting;  // a file needs no empty pages
     }
     return PrintOptions{.settings = std::move(print), .desktopSettings = std::move(request.moreSettings)};
 }

@@ -286,9 +286,8 @@ class ProgramDesktop final : public Desktop, public UserInterface {
     }
     void completeJob(DesktopPrintJob& job) override {
         const auto program = program_;
-        constexpr int oneSide = 1;
         if (!program->print) {  // the printer uses its own settings
-            job.duplex = oneSide;
+            job.duplex = oneSidePrinting;
         } else if (program->completeJob) {
             const HostCallback call;
             RVPrintJob completed = toProgram(job);

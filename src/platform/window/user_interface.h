@@ -119,6 +119,8 @@ struct DesktopPrintJob {
     std::string moreSettings = {};
 };
 
+constexpr int oneSidePrinting = 1;  // the value of `duplex` for printing on one side of the paper
+
 // The code and text of the error if the user has canceled a print job in a dialog of the desktop.
 constexpr int jobCanceled = RV_ERR_CANCELLED;
 constexpr char16_t jobCanceledText[] = u"The print job was cancelled.";
