@@ -262,11 +262,19 @@ void MaskedEdit::typeNumber(std::u16string_view replacement, bool canUndo) {
     std::size_t caret = start + replacement.size();
     // If the number is valid, typed group separators can be removed, too.
     if (replacement.empty() && value()) setGrouped();
+    // If the mask has refused the zeros of "12,00-", the text would become "12,-", which is positive. Insert
+    // the minus sign before the number.
+    if (replacement == u"-" && start > 0 && text().substr(0, start) == beforeRefusedDecimals_) {
+        edited = text();
+        edited.insert(std::ranges::find_if(edited, isDigit), u'-');
+    }
     repairGroups(edited, caret, replacement);
     while (typedDecimals(edited) > *decimals_ && caret < edited.size() && isDigit(edited[caret]))
         edited.erase(caret, 1);
     const bool isNumber = std::ranges::none_of(replacement, isLetter) || beginsNumber(edited, caret);
-    if (!isNumber || typedDecimals(edited) > *decimals_) return messageBeep();
+    const bool hasRoom = typedDecimals(edited) <= *decimals_;
+    beforeRefusedDecimals_ = !hasRoom && *decimals_ == 0 ? text().substr(0, start) : u"";
+    if (!isNumber || !hasRoom) return messageBeep();
     change(std::move(edited), caret, canUndo);
     if (!alive() || !autoSkip_ || replacement.empty() || caret != text().size()) return;
     const bool isFull = *decimals_ > 0 ? typedDecimals(text()) == *decimals_

@@ -120,6 +120,8 @@ class MaskedEdit final : public EditControl {
     // accepts any number.
     std::optional<std::size_t> decimals_;
     bool hasLiteralPoints_ = false;  // the mask is similar to "##-##.##", which has no decimals
+    // If the mask has no decimals, and the user has just typed some: the text before them.
+    std::u16string beforeRefusedDecimals_;
     // Number of digits in the mask; a number without decimals is full when it has as many.
     std::ptrdiff_t digits_ = 0;
 };

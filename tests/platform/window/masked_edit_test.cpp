@@ -170,6 +170,34 @@ TEST_F(MaskedEditTest, ReadsNumbersAsTheyAreShown) {
     settings().reset();
 }
 
+TEST_F(MaskedEditTest, DistinguishesAMinusSignFromMissingDecimals) {
+    settings().set(u"intl", u"sDecimal", u",");
+    settings().set(u"intl", u"sThousand", u".");
+    const std::tuple<const char16_t*, const char16_t*, double> cases[] = {
+        {u"#,##0.00 €", u"1.250,-", 1250},     {u"#,##0.00 €", u"1.250,00-", -1250},
+        {u"#,##0 €", u"1.250,-", 1250},        {u"#,##0 €", u"1.250,00-", -1250},
+        {u"#,##0 €", u"1.250,00- €", -1250},   {u"#,##0.-", u"1.250,00-", -1250},
+        {u"€ #,##0,-", u"€ 1.250,00-", -1250},
+    };
+    for (const auto& [mask, keys, value] : cases) {
+        make({.mask = mask, .kind = Kind::Number});
+        for (const char16_t key : std::u16string_view(keys)) {
+            typeText({&key, 1});
+            setWindowText(window, text());  // the program retrieves the rows again
+            typeKey(VK_END);
+        }
+        ASSERT_TRUE(edit->value()) << toUtf8(text());
+        EXPECT_EQ(std::get<double>(*edit->value()), value) << toUtf8(mask) << ": " << toUtf8(keys);
+    }
+    make({.mask = u"#,##0,- Kč", .kind = Kind::Number, .spin = MaskSpin{}});
+    edit->setValue(-1234.0);
+    sendMessage(window, EM_SETSEL, 1, 2);
+    typeText(u"5");
+    typeKey(VK_UP);
+    EXPECT_EQ(toUtf8(text()), "-5.233,- Kč");
+    settings().reset();
+}
+
 TEST_F(MaskedEditTest, ASeparatorCompletesThePartBeforeIt) {
     const DateTime old = shrDateTimeMake(1999, 12, 15, 10, 11, 12), born = shrDateTimeMake(1941, 7, 1);
     struct Case {
