@@ -79,6 +79,8 @@ class MaskedEdit final : public EditControl {
  private:
     void findDecimals();
     std::size_t typedDecimals(std::u16string_view number) const;
+    // Returns nullopt if the text doesn't have the form of the mask.
+    std::optional<EditMask::Value> valueInMask();
     bool beginsNumber(std::u16string_view text, std::size_t caret) const;
     void typeNumber(std::u16string_view replacement, bool canUndo);
     // Begin a new input. The first function returns the text of the value, which the caller has to show.

@@ -428,6 +428,10 @@ TEST_F(MaskedEditTest, SpinsThroughValuesWithinTheRange) {
         EXPECT_EQ(text(), shown);
     }
     settings().reset();
+    make({.mask = u"0.0%", .kind = Kind::Number, .spin = MaskSpin{}});
+    typeText(u"1,234");
+    typeKey(VK_UP);
+    EXPECT_EQ(text(), u"1334.0%");
     make({.codes = {{u"Low", u"1"}, {u"High", u"2"}}, .spin = MaskSpin{}});
     typeKey(VK_UP);
     typeKey(VK_UP);
