@@ -254,9 +254,11 @@ std::u16string MaskedEdit::completedText() {
 // Returns whether the text is a number, or becomes one if the user continues at the caret, as in "12 k" for
 // the mask "0 kr."
 bool MaskedEdit::beginsNumber(std::u16string_view text, std::size_t caret) const {
+    constexpr std::size_t longest = 200;  // trying all parts of a longer mask takes too much time
     const std::u16string before(text.substr(0, caret)), after(text.substr(caret));
     for (const std::u16string_view sample : {u"1", u"-1"}) {
         const std::u16string shown = formatted(mask_, sample);
+        if (shown.size() > longest) return true;  // the text is checked when the user leaves the field
         for (std::size_t start = 0; start < shown.size(); ++start)
             for (std::size_t size = 0; size <= shown.size() - start; ++size)
                 if (mask_.parse(before + shown.substr(start, size) + after)) return true;

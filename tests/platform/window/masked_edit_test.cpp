@@ -198,6 +198,15 @@ TEST_F(MaskedEditTest, DistinguishesAMinusSignFromMissingDecimals) {
     settings().reset();
 }
 
+// For a short mask, the field refuses letters that aren't in the mask.
+TEST_F(MaskedEditTest, ChecksLettersLaterIfTheMaskIsVeryLong) {
+    const std::u16string unit(800, u'x');
+    make({.mask = u"0 '" + unit + u"'", .kind = Kind::Number});
+    typeText(u"12 y");
+    EXPECT_EQ(text(), u"12 y");
+    EXPECT_FALSE(edit->value());
+}
+
 TEST_F(MaskedEditTest, ASeparatorCompletesThePartBeforeIt) {
     const DateTime old = shrDateTimeMake(1999, 12, 15, 10, 11, 12), born = shrDateTimeMake(1941, 7, 1);
     struct Case {
