@@ -42,9 +42,13 @@ test("replaces a date that was clicked, and saves one from another month of the 
     await browser.open(served.address);
     await browser.click("[name=ordered_1]");
     await browser.type("01.12.2025");
+    const chooseMonth = async letter => {
+        await browser.evaluate("document.querySelector('#orders_calFrame select').focus()");
+        await browser.type(letter);
+    };
+    await chooseMonth("M");
     await browser.click("[name=ordered_0]");
-    await browser.evaluate("document.querySelector('#orders_calFrame select').focus()");
-    await browser.type("F");
+    await chooseMonth("F");
     await browser.click("#orders_calFrame td", "17");
     await save();
     assert.strictEqual(sql('SELECT group_concat(ordered) FROM "order" WHERE id > 51198'), "2025-12-01,2025-02-17");
