@@ -315,7 +315,7 @@ var HTRV_RowvaneClass = class {
         RV_leaveNote(this.name + "_focus", JSON.stringify(this.placeAfter(action)));
         if (!isCallback) {
             if (this.isStoring) RV_noteUpdate();
-            this.keepChanges();
+            else this.keepChanges();
         }
         if (isOfFramework) {
             if (this.submit) this.submit();
