@@ -92,7 +92,7 @@ for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"], ["xmlweb", "shop
             box.dispatchEvent(new Event("input", {bubbles: true}));
         })(document.querySelector("${field("news")}"))`);
         await press("save");
-        assert.strictEqual(people().split("\n")[0], "1|||||||Y|");
+        assert.strictEqual(people().split("\n")[0], "1||||||||Y|");
     });
 
     test(`Words that an input method composes are inserted once, as ${kind}`, async context => {

@@ -53,3 +53,13 @@ test("replaces a date that was clicked, and saves one from another month of the 
     await save();
     assert.strictEqual(sql('SELECT group_concat(ordered) FROM "order" WHERE id > 51198'), "2025-12-01,2025-02-17");
 });
+
+test("lets the user select a part of a text while entering its field", async () => {
+    await browser.open(served.address);
+    const {x, y} = await browser.place("[name=ordered_0]");
+    const moveTo = x => ({type: "pointerMove", x: Math.round(x), y: Math.round(y)});
+    await browser.act("pointer", [moveTo(x), {type: "pointerDown", button: 0}, {type: "pause", duration: 100},
+                                  moveTo(x - 15), moveTo(x - 30), {type: "pointerUp", button: 0}]);
+    const selected = await browser.evaluate("document.activeElement.selectionEnd - document.activeElement.selectionStart");
+    assert.ok(selected > 0 && selected < 10, selected);
+});
