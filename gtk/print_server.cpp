@@ -124,7 +124,9 @@ std::optional<ServerPrinter> askServer(const std::string& name) {
     refusePasswords();
     const Destination found = destination(name);
     if (!found) return std::nullopt;
-    ServerPrinter printer{.name = found->name, .ofUser = optionsOfUser(found->name)};
+    const std::string_view needed = optionOf(found, "auth-info-required");
+    ServerPrinter printer{.needsPassword = !needed.empty() && needed != "none",
+                          .ofUser = optionsOfUser(found->name)};
     const Destination member = firstMember(found);
     cups_dest_t* asked = member ? member.get() : found.get();
     const Details details(cupsCopyDestInfo(CUPS_HTTP_DEFAULT, asked));
@@ -174,9 +176,19 @@ std::optional<ServerPrinter::Paper> ServerPrinter::paperOfSize(std::int32_t widt
     return turn(make(height, width));
 }
 
+std::string defaultOnServer() {
+    constexpr guint longest =
+        5000;  // most reports specify no printer, and their preview waits for this search
+    const auto ask = [] {
+        refusePasswords();
+        const Destination found = destination({});
+        return std::string(found ? found->name : "");
+    };
+    return inBackground(ask, longest).value_or("");
+}
+
 std::optional<ServerPrinter> findOnServer(const std::string& name) {
-    // Most reports specify no printer, and their preview waits for the default printer.
-    const guint longest = name.empty() ? 5000 : 20'000;
+    constexpr guint longest = 20'000;
     return inBackground([name] { return askServer(name); }, longest).value_or(std::nullopt);
 }
 
@@ -184,17 +196,12 @@ SendResult sendToServer(const std::string& printer, const std::string& title, co
                         const PrintOptions& options) {
     const auto send = [=] {
         refusePasswords();
-        const Destination found = destination(printer);
-        if (!found) return SendResult::Failed;
-        // The server accepts jobs without the password that the printer needs, but never prints them.
-        const std::string_view needed = optionOf(found, "auth-info-required");
-        if (!needed.empty() && needed != "none") return SendResult::NeedsPassword;
         cups_option_t* all = nullptr;
         int count = 0;
         for (const auto& [name, value] : options)
             count = cupsAddOption(name.c_str(), value.c_str(), count, &all);
         const int job =
-            cupsPrintFile2(CUPS_HTTP_DEFAULT, found->name, path.c_str(), title.c_str(), count, all);
+            cupsPrintFile2(CUPS_HTTP_DEFAULT, printer.c_str(), path.c_str(), title.c_str(), count, all);
         const ipp_status_t status = cupsLastError();
         cupsFreeOptions(count, all);
         if (job != 0) return SendResult::Accepted;

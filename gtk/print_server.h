@@ -20,7 +20,8 @@ struct ServerPrinter {
         RVPaper size;
     };
 
-    std::string name;
+    // The server accepts jobs without the password of this printer, but never prints them.
+    bool needsPassword = false;
     PrintOptions ofUser;  // what the user has chosen for all jobs on this printer
     std::string sides;    // the default of this setting, or empty if it is unknown
     // The possible values of settings. Those that the server doesn't know are missing.
@@ -33,8 +34,9 @@ struct ServerPrinter {
     std::optional<Paper> paperOfSize(std::int32_t width, std::int32_t height) const;
 };
 
-// Returns the default printer if the name is empty. Returns nothing if there is no such printer, or if the
-// server doesn't respond.
+// Returns an empty name if there is no default printer, or if the server doesn't respond.
+std::string defaultOnServer();
+// Returns nothing if there is no such printer, or if the server doesn't respond.
 std::optional<ServerPrinter> findOnServer(const std::string& name);
 
 enum class SendResult : std::uint8_t { Accepted, Failed, NeedsPassword };
