@@ -135,9 +135,8 @@ std::optional<ServerPrinter> askServer(const std::string& name) {
     const auto sides = valuesOf(cupsFindDestDefault(CUPS_HTTP_DEFAULT, asked, details.get(), CUPS_SIDES));
     if (!sides.empty()) printer.sides = sides.front();
     for (const char* option : {CUPS_SIDES, CUPS_PRINT_COLOR_MODE, CUPS_PRINT_QUALITY})
-        if (auto choices = valuesOf(cupsFindDestSupported(CUPS_HTTP_DEFAULT, asked, details.get(), option));
-            !choices.empty())
-            printer.choices[option] = std::move(choices);
+        if (ipp_attribute_t* choices = cupsFindDestSupported(CUPS_HTTP_DEFAULT, asked, details.get(), option))
+            printer.choices[option] = valuesOf(choices);
     addPapers(printer, asked, details.get());
     return printer;
 }
@@ -177,8 +176,8 @@ std::optional<ServerPrinter::Paper> ServerPrinter::paperOfSize(std::int32_t widt
 }
 
 std::string defaultOnServer() {
-    constexpr guint longest =
-        5000;  // most reports specify no printer, and their preview waits for this search
+    // Most reports specify no printer, and their preview waits for this search.
+    constexpr guint longest = 5000;
     const auto ask = [] {
         refusePasswords();
         const Destination found = destination({});

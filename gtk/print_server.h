@@ -27,8 +27,8 @@ struct ServerPrinter {
     // The possible values of settings. Those that the server doesn't know are missing.
     std::map<std::string, std::vector<std::string>> choices;
     std::vector<Paper> papers;
-    // The limits of other paper sizes, which label and receipt printers accept. Otherwise, `largest` is 0.
-    RVPaper smallest{}, largest{};
+    // The limits of other paper sizes, which label and receipt printers accept.
+    RVPaper smallest{1, 1}, largest{};
 
     // Returns a paper of this size, in which the edges are also set. Returns nothing if the printer has none.
     std::optional<Paper> paperOfSize(std::int32_t width, std::int32_t height) const;
