@@ -134,6 +134,7 @@ std::optional<ServerPrinter> askServer(const std::string& name) {
     // If the administrator has changed the default, the server lists the new one first, then the old one.
     const auto sides = valuesOf(cupsFindDestDefault(CUPS_HTTP_DEFAULT, asked, details.get(), CUPS_SIDES));
     if (!sides.empty()) printer.sides = sides.front();
+    if (member && !optionOf(found, CUPS_SIDES).empty()) printer.sides = optionOf(found, CUPS_SIDES);
     for (const char* option : {CUPS_SIDES, CUPS_PRINT_COLOR_MODE, CUPS_PRINT_QUALITY})
         if (ipp_attribute_t* choices = cupsFindDestSupported(CUPS_HTTP_DEFAULT, asked, details.get(), option))
             printer.choices[option] = valuesOf(choices);
