@@ -10,7 +10,6 @@
 #include <memory>
 #include <span>
 #include <string_view>
-#include <utility>
 
 #include "waiting.h"
 
@@ -71,8 +70,8 @@ bool isForReports(std::string_view name) {
 
 // Reads what the user has stored with "lpoptions". cups_dest_t::options contains it, too, but mixed with
 // defaults of the server, some of which are outdated.
-PrintOptions optionsOfUser(const std::string& printer) {
-    PrintOptions result;
+JobOptions optionsOfUser(const std::string& printer) {
+    JobOptions result;
     for (const std::string& path :
          {std::string("/etc/cups/lpoptions"), std::string(g_get_home_dir()) + "/.cups/lpoptions"}) {
         std::ifstream file(path);
@@ -134,6 +133,7 @@ std::optional<ServerPrinter> askServer(const std::string& name) {
     // If the administrator has changed the default, the server lists the new one first, then the old one.
     const auto sides = valuesOf(cupsFindDestDefault(CUPS_HTTP_DEFAULT, asked, details.get(), CUPS_SIDES));
     if (!sides.empty()) printer.sides = sides.front();
+    // The class can have a default of its own.
     if (member && !optionOf(found, CUPS_SIDES).empty()) printer.sides = optionOf(found, CUPS_SIDES);
     for (const char* option : {CUPS_SIDES, CUPS_PRINT_COLOR_MODE, CUPS_PRINT_QUALITY})
         if (ipp_attribute_t* choices = cupsFindDestSupported(CUPS_HTTP_DEFAULT, asked, details.get(), option))
@@ -142,38 +142,45 @@ std::optional<ServerPrinter> askServer(const std::string& name) {
     return printer;
 }
 
+using Paper = ServerPrinter::Paper;
+
+std::optional<Paper> findPaper(const ServerPrinter& printer, std::int32_t width, std::int32_t height) {
+    // Reports can specify paper sizes in whole millimeters, and drivers specify them in points.
+    constexpr std::int32_t rounding = 53;
+    const auto found = std::ranges::find_if(printer.papers, [&](const Paper& each) {
+        return std::abs(each.size.width - width) <= rounding &&
+               std::abs(each.size.height - height) <= rounding;
+    });
+    return found == printer.papers.end() ? std::nullopt : std::optional(*found);
+}
+
+// Returns nothing if the printer doesn't accept this size.
+std::optional<Paper> makePaper(const ServerPrinter& printer, std::int32_t width, std::int32_t height) {
+    const RVPaper &smallest = printer.smallest, &largest = printer.largest;
+    if (width < smallest.width || height < smallest.height || width > largest.width ||
+        height > largest.height)
+        return std::nullopt;
+    char name[100];
+    pwgFormatSizeName(name, sizeof name, "custom", nullptr, width, height, "mm");
+    return Paper{name, {width, height, largest.left, largest.top, largest.right, largest.bottom}};
+}
+
+// Returns the same paper in the other orientation.
+std::optional<Paper> turned(std::optional<Paper> paper) {
+    if (!paper) return paper;
+    const RVPaper own = paper->size;  // its left edge is at the bottom
+    paper->size = {own.height, own.width, own.bottom, own.left, own.top, own.right};
+    return paper;
+}
+
 }  // namespace
 
 std::optional<ServerPrinter::Paper> ServerPrinter::paperOfSize(std::int32_t width,
                                                                std::int32_t height) const {
-    // Reports can specify paper sizes in whole millimeters, and drivers specify them in points.
-    constexpr std::int32_t rounding = 53;
-    const auto find = [&](std::int32_t width, std::int32_t height) -> std::optional<Paper> {
-        for (const Paper& each : papers)
-            if (std::abs(each.size.width - width) <= rounding &&
-                std::abs(each.size.height - height) <= rounding)
-                return each;
-        return std::nullopt;
-    };
-    const auto make = [&](std::int32_t width, std::int32_t height) -> std::optional<Paper> {
-        if (width < smallest.width || height < smallest.height || width > largest.width ||
-            height > largest.height)
-            return std::nullopt;
-        char name[100];
-        pwgFormatSizeName(name, sizeof name, "custom", nullptr, width, height, "mm");
-        return Paper{name, {width, height, largest.left, largest.top, largest.right, largest.bottom}};
-    };
-    const auto turn = [](std::optional<Paper> paper) {  // the left edge is at the bottom
-        if (paper) {
-            const RVPaper& own = paper->size;
-            paper->size = {own.height, own.width, own.bottom, own.left, own.top, own.right};
-        }
-        return paper;
-    };
-    if (const auto found = find(width, height)) return found;
-    if (const auto found = turn(find(height, width))) return found;
-    if (const auto made = make(width, height)) return made;
-    return turn(make(height, width));
+    if (const auto found = findPaper(*this, width, height)) return found;
+    if (const auto found = turned(findPaper(*this, height, width))) return found;
+    if (const auto made = makePaper(*this, width, height)) return made;
+    return turned(makePaper(*this, height, width));
 }
 
 std::string defaultOnServer() {
@@ -193,7 +200,7 @@ std::optional<ServerPrinter> findOnServer(const std::string& name) {
 }
 
 SendResult sendToServer(const std::string& printer, const std::string& title, const std::string& path,
-                        const PrintOptions& options) {
+                        const JobOptions& options) {
     const auto send = [=] {
         refusePasswords();
         cups_option_t* all = nullptr;

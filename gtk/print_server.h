@@ -11,7 +11,7 @@
 // The printers of the print server. Windows react while these functions wait for it.
 
 // Settings of jobs, such as "sides" with the value "one-sided".
-using PrintOptions = std::map<std::string, std::string>;
+using JobOptions = std::map<std::string, std::string>;
 
 // What the print server knows about a printer.
 struct ServerPrinter {
@@ -22,8 +22,8 @@ struct ServerPrinter {
 
     // The server accepts jobs without the password of this printer, but never prints them.
     bool needsPassword = false;
-    PrintOptions ofUser;  // what the user has chosen for all jobs on this printer
-    std::string sides;    // the default of this setting, or empty if it is unknown
+    JobOptions ofUser;  // what the user has chosen for all jobs on this printer
+    std::string sides;  // the default of this setting, or empty if it is unknown
     // The possible values of settings. Those that the server doesn't know are missing.
     std::map<std::string, std::vector<std::string>> choices;
     std::vector<Paper> papers;
@@ -41,4 +41,4 @@ std::optional<ServerPrinter> findOnServer(const std::string& name);
 
 enum class SendResult : std::uint8_t { Accepted, Failed, NeedsPassword };
 SendResult sendToServer(const std::string& printer, const std::string& title, const std::string& path,
-                        const PrintOptions&);
+                        const JobOptions&);

@@ -35,7 +35,7 @@ Held<GtkPrintSettings> fromText(const char*);
 
 // These functions read and write the settings that the print server receives. Others are only for the dialog.
 const char* optionOf(GtkPrintSettings*, std::string_view name);
-PrintOptions optionsOf(GtkPrintSettings*);
+JobOptions optionsOf(GtkPrintSettings*);
 // Removes the setting if `value` is null.
 void setOption(GtkPrintSettings*, std::string_view name, const char* value);
 
