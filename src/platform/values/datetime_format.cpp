@@ -98,7 +98,8 @@ class DateSection {
             case u'd':
                 return run(Day, 4);
             case u'm':
-                if (minutesNext_) {
+                // "mmm" and "mmmm" are names of months, even after an hour.
+                if (minutesNext_ && !startsWithCaseBlind(reader.rest(), u"mm")) {
                     minutesNext_ = false;
                     return run(Minute, 2);
                 }
