@@ -559,6 +559,15 @@ std::optional<std::u16string> shrFormatCompileDateTime(std::u16string_view forma
     return compileSections<DateSection>(format, 2);
 }
 
+bool showsPart(std::u16string_view compiled, DateTimePart part) {
+    // The codes of a part follow each other. `first` has the order of DateTimePart.
+    constexpr char16_t first[] = {Day, Month, YearShort, Hour, Minute, Second, UpperAmPm};
+    const auto index = static_cast<std::size_t>(part);
+    return std::ranges::any_of(partsOf(compiled), [&](const FormatPart& shown) {
+        return shown.code >= first[index] && shown.code < first[index + 1];
+    });
+}
+
 std::u16string wholeShortDate() {
     const std::u16string_view format = settings().regional().shortDate;
     std::u16string whole;

@@ -30,6 +30,10 @@ std::optional<std::u16string> shrFormatCompileNumber(std::u16string_view format)
 std::optional<std::u16string> shrFormatCompileDateTime(std::u16string_view format);
 std::optional<std::u16string> shrFormatCompileString(std::u16string_view format);
 
+enum class DateTimePart : std::uint8_t { Day, Month, Year, Hour, Minute, Second };
+// Returns true if the format of a date or time contains this part, as a number or as a name.
+bool showsPart(std::u16string_view compiled, DateTimePart);
+
 // Returns the format that [currency] inserts.
 std::u16string currencyFormat(bool negative);
 
