@@ -20,7 +20,7 @@ int stepAround(int number, std::int64_t count, int size) {
 }  // namespace
 
 DateTime addMonths(const DateTime& value, std::int64_t count) {
-    constexpr std::int64_t most = 12 * 32000;
+    constexpr std::int64_t most = 1'000'000;  // more than all valid years have
     if (!value.hasDate() || count < -most || count > most) return {};
     const int months = 12 * (value.year + 1900) + value.month + static_cast<int>(count);
     const DateTime first = shrDateTimeMake(months / 12, months % 12 + 1, 1);
