@@ -184,8 +184,8 @@ TEST_F(Program, TotalsAmountsButNoIdentifiers) {
     EXPECT_EQ(totals("quarter, sales_quarter, this_quarter, tax_quarter, units_quarter, period, pay_period, "
                      "rental_period, period_sales"),
               "sales_quarter this_quarter units_quarter rental_period period_sales ");
-    EXPECT_EQ(totals("item + 2 AS quarter, item + 40 AS age, item * 100 AS month, item + 2 AS sales_quarter"),
-              "month sales_quarter ")
+    EXPECT_EQ(totals("item + 2 AS quarter, item + 40 AS age, item * 20 AS week, item + 2 AS sales_quarter"),
+              "week sales_quarter ")
         << "computed by the select";
     EXPECT_EQ(totals("count(*) AS number, CustomerID AS customers"), "number customers ")
         << "corrected by the user";
