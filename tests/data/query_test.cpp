@@ -172,10 +172,12 @@ TEST_F(Query, ReadsValuesInTheRegionalFormat) {
         {{0, 2, u"> 1.000"}, u"(((c2 >  1000)))"},
         {{0, 2, u"> 1.000,50"}, u"(((c2 >  1000.50)))"},
         {{0, 2, u"1.5"}, u"(((c2 =  1.5)))"},
+        {{0, 2, u"1.250,-"}, u"(((c2 =  1250)))"},
         {{0, 2, u"in (1,2)"}, u"(((c2 in (1,2))))"},
         {{0, 4, u"> 05.06.1980"}, u"(((c4 > '1980-06-05')))"},
         {{0, 4, u"in (5.6.80, 6/6/1980)"}, u"(((c4 in ('1980-06-05','1980-06-06'))))"},
     };
+    ASSERT_EQ(modifyProperties(*report, u"#2.edit.format=\"#,##0 €\""), u"");
     for (const char16_t* shown : {u"#4.edit.format=\"dd.mm.yyyy\"", u"#4.editmask.mask=\"dd.mm.yyyy\""}) {
         ASSERT_EQ(modifyProperties(*report, shown), u"");
         for (const auto& [typed, where] : cases) {

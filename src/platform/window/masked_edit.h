@@ -79,6 +79,8 @@ class MaskedEdit final : public EditControl {
  private:
     void findDecimals();
     std::size_t typedDecimals(std::u16string_view number) const;
+    // Returns nullopt if the text doesn't have the form of the mask.
+    std::optional<EditMask::Value> valueInMask();
     bool beginsNumber(std::u16string_view text, std::size_t caret) const;
     void typeNumber(std::u16string_view replacement, bool canUndo);
     // Begin a new input. The first function returns the text of the value, which the caller has to show.
@@ -120,6 +122,8 @@ class MaskedEdit final : public EditControl {
     // accepts any number.
     std::optional<std::size_t> decimals_;
     bool hasLiteralPoints_ = false;  // the mask is similar to "##-##.##", which has no decimals
+    // If the mask has no decimals, and the user has just typed some: the text before them.
+    std::u16string beforeRefusedDecimals_;
     // Number of digits in the mask; a number without decimals is full when it has as many.
     std::ptrdiff_t digits_ = 0;
 };

@@ -170,6 +170,43 @@ TEST_F(MaskedEditTest, ReadsNumbersAsTheyAreShown) {
     settings().reset();
 }
 
+TEST_F(MaskedEditTest, DistinguishesAMinusSignFromMissingDecimals) {
+    settings().set(u"intl", u"sDecimal", u",");
+    settings().set(u"intl", u"sThousand", u".");
+    const std::tuple<const char16_t*, const char16_t*, double> cases[] = {
+        {u"#,##0.00 €", u"1.250,-", 1250},     {u"#,##0.00 €", u"1.250,00-", -1250},
+        {u"#,##0 €", u"1.250,-", 1250},        {u"#,##0 €", u"1.250,00-", -1250},
+        {u"#,##0 €", u"1.250,00- €", -1250},   {u"#,##0.-", u"1.250,00-", -1250},
+        {u"€ #,##0,-", u"€ 1.250,00-", -1250},
+    };
+    for (const auto& [mask, keys, value] : cases) {
+        make({.mask = mask, .kind = Kind::Number});
+        for (const char16_t key : std::u16string_view(keys)) {
+            typeText({&key, 1});
+            setWindowText(window, text());  // the program retrieves the rows again
+            typeKey(VK_END);
+        }
+        ASSERT_TRUE(edit->value()) << toUtf8(text());
+        EXPECT_EQ(std::get<double>(*edit->value()), value) << toUtf8(mask) << ": " << toUtf8(keys);
+    }
+    make({.mask = u"#,##0,- Kč", .kind = Kind::Number, .spin = MaskSpin{}});
+    edit->setValue(-1234.0);
+    sendMessage(window, EM_SETSEL, 1, 2);
+    typeText(u"5");
+    typeKey(VK_UP);
+    EXPECT_EQ(toUtf8(text()), "-5.233,- Kč");
+    settings().reset();
+}
+
+// For a short mask, the field refuses letters that aren't in the mask.
+TEST_F(MaskedEditTest, ChecksLettersLaterIfTheMaskIsVeryLong) {
+    const std::u16string unit(800, u'x');
+    make({.mask = u"0 '" + unit + u"'", .kind = Kind::Number});
+    typeText(u"12 y");
+    EXPECT_EQ(text(), u"12 y");
+    EXPECT_FALSE(edit->value());
+}
+
 TEST_F(MaskedEditTest, ASeparatorCompletesThePartBeforeIt) {
     const DateTime old = shrDateTimeMake(1999, 12, 15, 10, 11, 12), born = shrDateTimeMake(1941, 7, 1);
     struct Case {
@@ -400,6 +437,10 @@ TEST_F(MaskedEditTest, SpinsThroughValuesWithinTheRange) {
         EXPECT_EQ(text(), shown);
     }
     settings().reset();
+    make({.mask = u"0.0%", .kind = Kind::Number, .spin = MaskSpin{}});
+    typeText(u"1,234");
+    typeKey(VK_UP);
+    EXPECT_EQ(text(), u"1334.0%");
     make({.codes = {{u"Low", u"1"}, {u"High", u"2"}}, .spin = MaskSpin{}});
     typeKey(VK_UP);
     typeKey(VK_UP);
