@@ -26,6 +26,7 @@
 #include "expr/evaluate.h"
 #include "objects/column_gob.h"
 #include "objects/compute_gob.h"
+#include "platform/library_file.h"
 #include "platform/settings.h"
 #include "platform/text/message_format.h"
 #include "platform/text/pattern.h"
@@ -128,15 +129,18 @@ void DropDownReport::load(const RVInstance& parent, const RVColumnGob& column) {
     listed_.reset();
     missingIn_.reset();
     lackedIn_.reset();
+    searchedIn_.reset();
     parentRows_ = 0;
     clearMessage(parent);
     // A report that looks up its own values in itself would be nested endlessly.
     if (isShownInside(parent, name_) || equalCaseBlind(outermostReport(parent).libraryEntry, name_)) return;
 
     InnerRetrieve attempt(parent);
+    auto state = stateOfLibraries(librariesOf(parent));
     auto loaded = attempt.load(parent, name_);
     if (loaded) child_.reset(loaded->release());
     if (!child_) {
+        if (loaded) searchedIn_ = std::move(state);
         // The library may be locked, or missing while it is replaced.
         replaced_ = std::move(before);
         missingIn_ = ReportSources::of(parent, nullptr);
@@ -163,8 +167,15 @@ bool DropDownReport::isLater(const RVInstance& parent) const {
     return lackedIn_ && *lackedIn_ != InnerRetrieve::attempt(parent);
 }
 
+// Some programs never have the report, and call rvFind for each row. Searching each time would take longer
+// than all other work.
+bool DropDownReport::isStillMissing(const RVInstance& parent) const {
+    return searchedIn_ && searchedFor_ == retrievedRows(parent) &&
+           searchedIn_ == stateOfLibraries(librariesOf(parent));
+}
+
 bool DropDownReport::tryAgain(const RVInstance& parent) {
-    return isLater(parent) && lookAgain(parent);
+    return isLater(parent) && !isStillMissing(parent) && lookAgain(parent);
 }
 
 void DropDownReport::reportAgain(const RVInstance& parent) {

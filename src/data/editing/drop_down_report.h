@@ -54,7 +54,8 @@ class DropDownReport {
     // call search for them again. This is the case if the control has another library or connection, or
     // begins a new attempt.
     bool lookAgain(const RVInstance& parent);
-    // Like lookAgain(), but doesn't repeat a statement that the database has refused.
+    // Like lookAgain(), but doesn't repeat a statement that the database has refused. If no library contained
+    // the report, only returns true after a library has changed or the parent has retrieved its rows again.
     bool tryAgain(const RVInstance& parent);
     // Lets tryAgain() and lookAgain() return true in the next attempt, too. Call this if the names were
     // found, but the control wasn't updated.
@@ -81,6 +82,7 @@ class DropDownReport {
     void takePlaceOf(RVInstance& before);
     void retrieve(const RVInstance& parent, const RVColumnGob&);
     bool isLater(const RVInstance& parent) const;
+    bool isStillMissing(const RVInstance& parent) const;
     void setMessage(const RVInstance& parent, std::u16string reason);
     void clearMessage(const RVInstance& parent);
     void listRows(const DropDownReportStyle&, const RVColumnDef& shownIn);
@@ -95,8 +97,9 @@ class DropDownReport {
     int display_ = 0, data_ = 0;  // columns of the child; display_ is 0 if a computed field is displayed
     bool sharesFormat_ = false;
     std::uint64_t searchedFor_ = 0;  // the generation of the outermost report's rows at the last search
-    std::uint64_t parentRows_ = 0;   // the generation of the parent's rows at the last retrieve
-    std::uint64_t firstRows_ = 0;    // the generation of the child's rows until the host program sets them
+    std::optional<std::string> searchedIn_;  // the state of the libraries, if none contained the report
+    std::uint64_t parentRows_ = 0;           // the generation of the parent's rows at the last retrieve
+    std::uint64_t firstRows_ = 0;  // the generation of the child's rows until the host program sets them
     std::optional<ReportSources> missingIn_;
     std::optional<unsigned> lackedIn_;  // the attempt that failed, if the next one may succeed
     std::u16string message_;            // the message about what is missing

@@ -439,6 +439,19 @@ TEST_F(NeededNames, AreSearchedForAgainIfTheirReportWasMissing) {
     }
 }
 
+TEST_F(NeededNames, AreFoundAsSoonAsTheirLibraryExists) {
+    open(std::u16string(bills) + withTowns);
+    const std::filesystem::path late = folder / "late";
+    const std::u16string library = late.u16string();
+    const char16_t* libraries[] = {library.c_str()};
+    rvSetLibrary(control, libraries, 1);
+    for (int attempt = 0; attempt < 2; ++attempt)
+        EXPECT_EQ(rvFind(control, u"lookupdisplay(town) = 'Porto'", 1, 3), 0);
+    std::filesystem::create_directory(late);
+    std::filesystem::copy(folder / "towns.rv", late);
+    EXPECT_EQ(rvFind(control, u"lookupdisplay(town) = 'Porto'", 1, 3), 3);
+}
+
 TEST_F(NeededNames, AreDisplayedAfterTheNextRetrieve) {
     std::filesystem::rename(folder / "towns.rv", folder / "away");
     open(std::u16string(bills) + withTowns);
