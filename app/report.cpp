@@ -598,7 +598,7 @@ void Report::write(const Output& output, const Options& options) {
     const std::string name = output.path == "-" ? standardOutput : output.path;
     const int saveAs = output.format->saveAs;
     std::optional<TerminalRows> rows;  // printed before any messages
-    if (name == standardOutput && saveAs != Format::library && isatty(STDOUT_FILENO)) rows.emplace();
+    if (name == standardOutput && isatty(STDOUT_FILENO)) rows.emplace();
     // For PDF, the settings in the definition select the method.
     const bool isPdf = std::string_view(output.format->ending) == "pdf";
     if (options.graph) return writeGraph(name, *output.format, options);
