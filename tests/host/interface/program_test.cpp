@@ -72,6 +72,23 @@ TEST_F(Program, ShowsTheRowsOfAReport) {
               "1\n30.5\n");
 }
 
+// They could hide other rows. The long text is printed in several parts, which divide a letter.
+TEST_F(Program, PrintsNoControlCharactersInATerminal) {
+    execute(R"(
+        CREATE TABLE pay (name);
+        INSERT INTO pay VALUES ('Anna'), ('Bob' || char(27) || '[2A' || char(155) || '2K€' || char(13)),
+            ('x' || replace(hex(zeroblob(50000)), '0', 'é')))");
+    std::string letters = "x";
+    for (int i = 0; i < 100'000; ++i) letters += "é";
+    const std::string rows = "-d staff.db -c 'SELECT name FROM pay' -n -o -",
+                      wrong = "-d staff.db -c 'SELECT * FROM \"\x1B[2K\"'";
+    std::ofstream(folder + "print") << ROWVANE_PROGRAM " " << rows << "\n" ROWVANE_PROGRAM " " << wrong;
+    const std::string shown = run("--version >version; script -qc 'sh print' log");
+    EXPECT_THAT(shown, testing::StartsWith("Anna\r\n\"Bob[2A2K€\"\r\n" + letters + "\r\nrowvane: "));
+    EXPECT_THAT(shown, testing::Not(testing::HasSubstr("\x1B")));
+    EXPECT_THAT(run(rows), testing::HasSubstr("Bob\x1B[2A\u009B2K€\r\"\r\n" + letters));
+}
+
 TEST_F(Program, PrintsTheOutlineOfADefinition) {
     std::ofstream(folder + "list.rv") << R"(
         release 10.5; rowvane(units=1) header(height=30) detail(height=20)
