@@ -215,7 +215,7 @@ TEST_F(DesktopPrinterTest, IsSearchedForOnlyAtTheStartOfAJob) {
     EXPECT_EQ(rvPrint(control, 0), 0);
     takesJobs = false;
     EXPECT_EQ(rvPrint(control, 0), -1);
-    EXPECT_EQ(rvGetMessageText(control), std::u16string_view(u"The printer \"label\" took nothing."));
+    EXPECT_EQ(rvGetMessageText(control), std::u16string_view(u"The printer \"label\" has refused the job."));
 }
 
 TEST_F(DesktopPrinterTest, ReceivesThePrintSettingsOfTheReport) {
