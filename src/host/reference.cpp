@@ -230,9 +230,9 @@ constexpr Meaning meanings[] = {
      u"to one job. When it has ended, print.copies, print.collate, print.page.range, "
      u"print.page.rangeinclude and print.filename have their previous values again"},
     {u"print.duplex",
-     u"0 printer default, 1 one side, 2 both sides, turned over the short edge, 3 both sides, turned over "
-     u"the long edge. If the printer prints on both sides, letters, copies, and groups with "
-     u"resetpagecount=yes begin on a new sheet: empty pages are printed before them"},
+     u"0 printer default (labels: one side), 1 one side, 2 both sides, turned over the short edge, 3 both "
+     u"sides, turned over the long edge. If the printer prints on both sides, letters, copies, and groups "
+     u"with resetpagecount=yes begin on a new sheet: empty pages are printed before them"},
     {u"print.filename", u": the PDF or PNG file to which the pages are written"},
     {u"print.margin.left",
      u": like the other margins, it is measured from the edge of the paper. 0 means 6.35 mm, except for "
