@@ -31,6 +31,7 @@
 #include "rowvane/engine_functions.h"
 #include "rowvane/graph.h"
 #include "select_report.h"
+#include "terminal.h"
 #include "text.h"
 
 namespace {
@@ -593,8 +594,11 @@ void Report::describe(const std::string& request, std::ostream& out) {
 }
 
 void Report::write(const Output& output, const Options& options) {
-    const std::string name = output.path == "-" ? "/dev/stdout" : output.path;
+    const std::string standardOutput = "/dev/stdout";
+    const std::string name = output.path == "-" ? standardOutput : output.path;
     const int saveAs = output.format->saveAs;
+    std::optional<TerminalRows> rows;  // printed before any messages
+    if (name == standardOutput && isatty(STDOUT_FILENO)) rows.emplace();
     // For PDF, the settings in the definition select the method.
     const bool isPdf = std::string_view(output.format->ending) == "pdf";
     if (options.graph) return writeGraph(name, *output.format, options);
@@ -616,7 +620,11 @@ void Report::write(const Output& output, const Options& options) {
     pageFolder_ =
         isPage && output.path != "-" ? absolute(path(name)).parent_path().lexically_normal() : path();
     if (generated_ && isPage && saveAs != RV_SAVE_XSLFO) removeFooterOfGrid(*generated_);
-    if (saveAs == Format::xhtml || saveAs == Format::xmlWeb) return writeWebPage(name, saveAs);
+    if (saveAs == Format::xhtml || saveAs == Format::xmlWeb) {
+        writeWebPage(name, saveAs);
+        rows.reset();
+        return printMessage();
+    }
     if (saveAs == Format::pages && !isPdf) return writePictures(name);
     // Saved pages contain no input fields, since there is no server for them. The library only positions
     // objects exactly if it knows the browser.
@@ -628,6 +636,7 @@ void Report::write(const Output& output, const Options& options) {
     const int type = isPdf ? RV_SAVE_PDF : saveAs;
     RVSaveAsRequest request = {file.c_str(), headings ? -type : type, options.encoding};
     if (send(RV_MSG_SAVE_AS, &request) < 0) fail(name + ": ", "The report can't be written.");
+    rows.reset();
     printMessage();
     const std::string byFormatter = "XSLFOP!";
     if (saveAs == RV_SAVE_XSLFO || (isPdf && property("rowvane.export.pdf.method") == byFormatter))
@@ -671,7 +680,6 @@ void Report::writeWebPage(const std::string& name, int saveAs) {
               "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<!DOCTYPE html>\n"
               "<html xmlns=\"http://www.w3.org/1999/xhtml\"><head><title>Report</title></head><body>\n" +
                   page + "\n</body></html>\n");
-    printMessage();
 }
 
 // Writes a picture for each page.

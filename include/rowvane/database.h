@@ -1,7 +1,27 @@
 #ifndef ROWVANE_DATABASE_H
 #define ROWVANE_DATABASE_H
 
-/* Connecting to databases, and binding controls to a connection. */
+/* Connecting to databases, and binding controls to a connection.
+ *
+ * --- PostgreSQL
+ *
+ * The driver converts text with the locale that it finds in the environment. In cron jobs, services and containers,
+ * this often isn't UTF-8, and statements with other than ASCII characters can fail. Set LC_CTYPE=C.UTF-8 before the
+ * program starts.
+ *
+ * On Debian, the driver leaves a small file in /tmp for each process. To prevent this, set CommLog=0 in
+ * /etc/odbcinst.ini. This setting has no effect in `parm`.
+ *
+ * --- MariaDB
+ *
+ * Some databases contain UTF-8 in latin1 columns, so that "Zoé" is displayed as "ZoÃ©". If other programs rely on this,
+ * add u"INITSTMT=SET NAMES latin1" to `parm`, or execute this statement after rvTransactionConnect:
+ *     SET character_set_client = latin1, character_set_results = latin1, character_set_connection = latin1
+ *
+ * If the network address of the computer changes, the next call can take 15 minutes. (With PostgreSQL, it takes 2
+ * minutes at most.) There are two ways to shorten this:
+ * - "sysctl -w net.ipv4.tcp_retries2=8" limits it to 2 minutes, for all connections of the computer.
+ * - u"READ_TIMEOUT=60" in `parm` limits it to 60 seconds, but each statement that takes longer then fails. */
 
 #include "rowvane/types.h"
 
@@ -18,10 +38,6 @@ extern "C" {
  * - `server` is the name of the host, which can be followed by ":port".
  * - `logid` and `logpass` are the user and the password. If they are empty, `userid` and `databasepass` are used.
  * - `parm` contains further ODBC settings.
- *
- * PostgreSQL's driver converts text with the locale that it finds in the environment. In cron jobs, services and
- * containers, this often isn't UTF-8, and statements with other than ASCII characters can fail. Set LC_CTYPE=C.UTF-8
- * before the program starts.
  *
  * To use an ODBC data source, set `vendor` to u"ODBC", and `parm` to a connection string such as u"DSN=sales".
  *

@@ -65,6 +65,9 @@ RV_API int32_t rvSetFilter(RVHandle control, const char16_t *condition);
 
 /* Filters the rows, and makes the first row the current one. A pending edit is accepted first.
  *
+ * Rows that are already hidden stay hidden, even if they match the condition now, for example because a value or a name
+ * has changed. To check all rows, call rvSetFilter first.
+ *
  * Returns the number of hidden rows. Returns RV_ERR_FAILED, and changes nothing, if the pending edit was refused, if an
  * event handler refused RV_EVENT_ROW_CHANGING, if rows that haven't been retrieved yet can't be read from the database,
  * or if the filter or the order needs names of a drop-down report that can't be retrieved. */

@@ -2,7 +2,7 @@
 #define ROWVANE_GTK_H
 
 /* Showing controls in windows on the desktop, with X11 and Wayland. These functions are in the library
- * librowvane-gtk.so, which needs GTK 3.
+ * librowvane-gtk.so, which needs GTK 3 and libcups.
  *
  * Call rvGtkOpen, then create controls and their windows with rvCreateWindow, then call rvGtkRun. Use a single thread
  * for all of this. If your program uses GTK itself, you can run your own main loop instead of calling rvGtkRun. */

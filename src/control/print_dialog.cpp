@@ -76,14 +76,15 @@ void usePaper(PrintSettings& print, const Paper& chosen) {
 // Returns what a dialog of the desktop shows at first.
 PrintRequest requestFor(RVInstance& instance) {
     const PrintSettings& print = instance.print;
+    const RVPrinter printer(instance);
     return {.collate = print.collate,
             .copies = print.copies,
             .printer = print.printerName,
             .orientation = print.orientation,
             .color = print.color,
-            .duplex = print.duplex,
+            .duplex = printer.duplex(),
             .paperSize = print.paperSize,
-            .sheet = paperFor(RVPrinter(instance).BuildDevMode()),
+            .sheet = paperFor(printer.BuildDevMode()),
             .paperSource = print.paperSource,
             .scale = print.scale,
             .quality = print.quality};

@@ -23,7 +23,7 @@ class NamedColumns {
     NamedColumns& readByGroups();
 
     const std::set<int>& columns() const { return columns_; }
-    bool containAnyOf(const std::set<int>& columns) const;
+    std::set<int> among(const std::set<int>& columns) const;  // those that are in both sets
 
  private:
     void add(const RVExprRoot&);
@@ -44,8 +44,9 @@ Status retrieveNames(RVInstance&, const NamedColumns&);
 // be retrieved, and corrects itself when it is painted.
 void requestNamesAgain(RVInstance& window, const NamedColumns&);
 
-// Updates a control after names of these columns have become available. Rows are only sorted, filtered and
-// grouped again by expressions that read these names, because they may have been edited since.
+// Updates a control after missing names of these columns were requested again. Rows are only sorted, filtered
+// and grouped again by expressions that read names which are available now, because the rows may have been
+// edited since.
 void namesFound(RVInstance&, const std::set<int>& columns);
 
 }  // namespace rowvane

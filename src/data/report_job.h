@@ -17,7 +17,8 @@ class ReportJob {
     enum class Message : bool { OfThisJob, Kept };
     explicit ReportJob(RVInstance&, Message = Message::OfThisJob);
     // Begins the job of a short call of the host program, such as rvFind. This job keeps the message of the
-    // control, and doesn't search again for what earlier jobs lacked.
+    // control, and doesn't search again for everything that earlier jobs lacked. retrieveNames() searches for
+    // the names that the call needs.
     static ReportJob ofCall(const RVInstance& inside);
     ~ReportJob();
     ReportJob(const ReportJob&) = delete;

@@ -160,9 +160,9 @@ RVInstance* childReport(RVInstance& instance, std::u16string_view name) {
     auto& column = static_cast<const RVColumnGob&>(*object);
     if (column.editStyle != RVEditStyleKind::DropDownReport) return nullptr;
     DropDownReport& list = DropDownReport::of(column);
+    RVInstance* report = list.report(instance, column);
     // Retrieve the rows of the list if this report has rows.
-    if (instance.table->rowCount() > 0) list.filledReport(instance, column);
-    return list.report(instance, column);
+    return report && instance.table->rowCount() > 0 ? list.filledReport(instance, column) : report;
 }
 
 // Returns the graph of a report. Returns null if it hasn't been drawn for the present rows, unless `make` is

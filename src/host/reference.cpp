@@ -29,6 +29,10 @@ struct Meaning {
 #define TICKS u"tick marks: 1 none, 2 inside, 3 outside, 4 across the axis"
 #define GROWS \
     u": the band becomes higher if its content needs more space. It never becomes lower than its height"
+#define COLOR u"red + 256 * green + 65536 * blue"
+#define BAND_COLOR                                                                                     \
+    COLOR u". Only windows and web pages show it. To color the band on paper and in PDF files, add a " \
+          u"rectangle with brush.hatch=\"6\" and brush.color before the other objects of the band"
 #define LINK_ARGUMENTS \
     u": pairs of a name and an expression, separated by |, such as 'customer=\"id\"|year=\"2026\"'"
 constexpr Meaning meanings[] = {
@@ -52,7 +56,7 @@ constexpr Meaning meanings[] = {
      u"user is in a text field or a list"},
     {u"checkbox.off", u": the value of the column if the box isn't checked"},
     {u"checkbox.on", u": the value of the column if the box is checked"},
-    {u"color", u"red + 256 * green + 65536 * blue"},
+    {u"color", COLOR},
     {u"column.font.face",
      u": the name of the font. To print barcodes, install a barcode font on each computer that prints. "
      u"Without it, the labels show ordinary letters, and there is no error message"},
@@ -186,6 +190,11 @@ constexpr Meaning meanings[] = {
     {u"group.resetpagecount",
      u": the pages of each group are counted from 1. To begin each letter with page 1, group the letters by "
      u"a column that differs in each row"},
+    {u"detail.color", BAND_COLOR},
+    {u"footer.color", BAND_COLOR},
+    {u"header.color", BAND_COLOR},
+    {u"summary.color", BAND_COLOR},
+    {u"trailer.color", BAND_COLOR},
     {u"detail.height.autosize", GROWS},
     {u"footer.height.autosize", GROWS},
     {u"header.height.autosize", GROWS},
@@ -221,9 +230,9 @@ constexpr Meaning meanings[] = {
      u"to one job. When it has ended, print.copies, print.collate, print.page.range, "
      u"print.page.rangeinclude and print.filename have their previous values again"},
     {u"print.duplex",
-     u"0 printer default, 1 one side, 2 both sides, turned over the short edge, 3 both sides, turned over "
-     u"the long edge. If the printer prints on both sides, letters, copies, and groups with "
-     u"resetpagecount=yes begin on a new sheet: empty pages are printed before them"},
+     u"0 printer default (labels: one side), 1 one side, 2 both sides, turned over the short edge, 3 both "
+     u"sides, turned over the long edge. If the printer prints on both sides, letters, copies, and groups "
+     u"with resetpagecount=yes begin on a new sheet: empty pages are printed before them"},
     {u"print.filename", u": the PDF or PNG file to which the pages are written"},
     {u"print.margin.left",
      u": like the other margins, it is measured from the edge of the paper. 0 means 6.35 mm, except for "
@@ -232,8 +241,9 @@ constexpr Meaning meanings[] = {
     {u"print.page.range", u": the pages to print, \"2,5,8-10\""},
     {u"print.page.rangeinclude", u"0 all pages, 1 even pages, 2 odd pages"},
     {u"print.paper.size",
-     u"0 printer default, 1 letter, 5 legal, 8 A3, 9 A4, 11 A5, 255 the size in print.custompage in the "
-     u"units of the report, 256 the size in print.custompage in millimeters"},
+     u"0 the size in the settings file (iPaperSize in [intl]), or letter if it contains none, 1 letter, "
+     u"5 legal, 8 A3, 9 A4, 11 A5, 255 the size in print.custompage in the units of the report, 256 the size "
+     u"in print.custompage in millimeters"},
     {u"print.paper.source",
      u": the number of the tray, or 0 for the printer default. It has no effect on GTK desktops, because "
      u"each printer has its own names for its trays"},
@@ -323,6 +333,8 @@ constexpr Meaning meanings[] = {
     {u"vtextalign", u"0 centered, 1 top, 2 bottom, 3 several lines"},
 };
 #undef GROWS
+#undef BAND_COLOR
+#undef COLOR
 #undef LINK_ARGUMENTS
 #undef LINES
 #undef TICKS

@@ -267,7 +267,7 @@ RVInstance* RVNestedReport::report(std::int32_t row) {
         rowsReplaced(parent_);
     }
     if (!table.row(row)) return nullptr;
-    if (!child_ && found_.lackedIn) {
+    if (!child_ && found_.missingIn) {
         found_.missingIn.reset();
         InnerRetrieve::waitAgain(parent_);
     }

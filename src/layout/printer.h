@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <string>
 
@@ -31,6 +32,9 @@ class RVPrinter {
     std::unique_ptr<Printer> GetPrinterDC(PrinterLookup = PrinterLookup::Known);
     // Returns the print settings of the report. Only the members that it specifies are set.
     DEVMODE BuildDevMode() const;
+    // Returns PrintSettings::duplex. Label sheets are printed on one side, unless the report specifies
+    // another value.
+    std::int32_t duplex() const;
     PageMargins ComputePageMargins(const DeviceFacts&) const;
     // Returns a job with the print settings of the report, which the printer has completed if it belongs to
     // the desktop. The caller sets its path. `chosen` are DesktopPrintJob::moreSettings if the user has

@@ -6,11 +6,11 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <filesystem>
-#include <system_error>
-
 #include <chrono>
+#include <ctime>
+#include <filesystem>
 #include <optional>
+#include <system_error>
 
 #include "platform/files.h"
 #include "platform/text/text.h"
@@ -299,6 +299,27 @@ Result<LibraryReport> readLibraryReport(std::span<const std::u16string> librarie
         if (*report) return std::move(**report);
     }
     return missing;
+}
+
+std::optional<std::string> stateOfLibraries(std::span<const std::u16string> libraries) {
+    constexpr std::time_t coarsest = 2;  // some file systems store times in steps of two seconds
+    const std::time_t now = std::time(nullptr);
+    std::string state;
+    for (const std::u16string& library : libraries) {
+        std::string path = toUtf8(library);
+        std::error_code error;
+        if (!std::filesystem::is_directory(path, error)) path = shrFileFind(path).value_or("");
+        for (const char* part : {"", "-wal"}) {  // SQLite can write changes to a second file
+            struct stat file = {};
+            if (stat((path + part).c_str(), &file) == 0 && now - file.st_ctim.tv_sec <= coarsest)
+                return std::nullopt;
+            for (const auto number : {std::uint64_t{file.st_dev}, std::uint64_t{file.st_ino},
+                                      static_cast<std::uint64_t>(file.st_ctim.tv_sec),
+                                      static_cast<std::uint64_t>(file.st_ctim.tv_nsec)})
+                (state += std::to_string(number)) += ' ';
+        }
+    }
+    return state;
 }
 
 Result<std::vector<LibraryEntry>> listLibrary(std::u16string_view library) {

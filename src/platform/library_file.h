@@ -72,6 +72,11 @@ inline constexpr int noLibraryHasIt = -1;
 Result<LibraryReport> readLibraryReport(std::span<const std::u16string> libraries, std::u16string_view name,
                                         WaitForLibrary = WaitForLibrary::Yes);
 
+// Returns a string that changes when a library is created, replaced, deleted or written to, and when a folder
+// gets or loses a file. Comparing it is much faster than searching the libraries again. Returns nullopt if a
+// library has just changed, because the next change could get the same time.
+std::optional<std::string> stateOfLibraries(std::span<const std::u16string> libraries);
+
 // Returns the entries of a library, sorted by name.
 Result<std::vector<LibraryEntry>> listLibrary(std::u16string_view library);
 

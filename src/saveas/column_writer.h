@@ -54,7 +54,7 @@ class ColumnWriter {
     virtual bool hasFile() const { return true; }
     virtual bool takesHeadings() const { return true; }
 
-    // Returns the number of the current row in the file, including the headings.
+    // Returns the number of the current row in the file. It begins with 0, and includes the headings.
     std::uint32_t row() const { return row_; }
 
     std::vector<Column> columns_;

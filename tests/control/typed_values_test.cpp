@@ -200,6 +200,26 @@ TEST_F(TypedValues, MayContainGroupSeparatorsThatTheirMaskOmits) {
     EXPECT_EQ(value(), "12.34");
 }
 
+TEST_F(TypedValues, KeepThePartsThatTheirMaskHidesWhenTheUserPressesUp) {
+    const struct {
+        std::u16string_view column, value, mask;
+        const char* result;
+    } cases[] = {
+        {u"type=datetime", u"2026-06-15 10:30:00", u"hh:mm", "2026-06-15 10:32:00:000000"},
+        {u"type=date", u"2026-01-30", u"mm/yyyy", "2026-03-30"},
+        {u"type=date", u"2026-06-15", u"yyyy", "2028-06-15"},
+        {u"type=time", u"23:59:10", u"hh:mm", "00:01:10:000000"},
+        {u"type=date", u"2026-06-30", u"dd.mm.yyyy", "2026-07-02"},
+    };
+    for (const auto& [column, before, mask, result] : cases) {
+        openColumn(column, before, withValues({mask}, u"editmask.mask=\"{}\" editmask.spin=yes"));
+        typeKey(VK_UP);
+        typeKey(VK_UP);
+        typeKey(VK_TAB);
+        EXPECT_EQ(value(), result) << toUtf8(mask);
+    }
+}
+
 // The user types a letter, deletes it, and leaves the cell.
 TEST_F(TypedValues, KeepTheirDigitsIfTheTextIsUnchanged) {
     struct Case {

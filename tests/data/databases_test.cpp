@@ -775,6 +775,38 @@ TEST_P(Databases, TreatArgumentsAsStringsNotAsSql) {
 
 // Drivers combine an unpaired surrogate with the next unit. If this were the quote that ends the first
 // string, the second one would be SQL.
+// A server can select another character set after the login, as these initial statements do.
+TEST_P(Databases, KeepAllLettersWhateverCharacterSetTheServerSelects) {
+    if (kind != "MariaDB") GTEST_SKIP() << "It always uses the character set that the driver requests.";
+    run(u"ALTER DATABASE CHARACTER SET utf8mb4 COLLATE utf8mb4_unicode_ci");
+    run(u"CREATE TABLE account (owner VARCHAR(99))");
+    run(u"CREATE TABLE misread (owner VARCHAR(9) CHARACTER SET latin1)");
+    run(u"INSERT INTO misread VALUES ('ZoÃ©')");
+    const std::u16string parameters = login.parameters;
+    const struct {
+        std::u16string_view statement;
+        const char *collation, *misread = "'ZoÃ©' \n";
+    } cases[] = {
+        {u"SET NAMES utf8mb4 COLLATE utf8mb4_bin", "'utf8mb4_bin' \n"},
+        {u"SET NAMES utf8", "'utf8mb4_unicode_ci' \n"},
+        {u"SET NAMES latin2", "'utf8mb4_unicode_ci' \n"},
+        {u"SET NAMES gbk", "'utf8mb4_unicode_ci' \n"},
+        // The user can select latin1 to read the misread texts.
+        {u"SET NAMES latin1", "'latin1_swedish_ci' \n", "'Zoé' \n"},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(toUtf8(test.statement));
+        login.parameters = parameters + u";INITSTMT={" + std::u16string(test.statement) + u"}";
+        database = connect();
+        EXPECT_EQ(contents(u"SELECT @@collation_connection"), test.collation);
+        EXPECT_EQ(contents(u"SELECT owner FROM misread"), test.misread);
+        const std::u16string_view text = u"José 😀 ’\\";
+        run(u"DELETE FROM account");
+        run(u"INSERT INTO account VALUES (" + *database->literal(text) + u")");
+        EXPECT_EQ(contents(u"SELECT owner FROM account"), toUtf8(*sqlLiteral(text)) + " \n");
+    }
+}
+
 TEST_P(Databases, ReplaceUnpairedSurrogates) {
     run(uR"(
         CREATE TABLE account (owner VARCHAR(40), city VARCHAR(80), balance INTEGER,

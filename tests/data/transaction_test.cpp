@@ -142,18 +142,30 @@ TEST_F(Transactions, WaitForOtherProgramsAndBlockThemOnlyToWrite) {
     whenShown(*report, [] {});
     const std::shared_ptr<Database> other = connect();
 
-    update();
-    EXPECT_TRUE(other->execute(u"UPDATE t SET s = 'y' WHERE id = 3") && other->commit());
+    for (const std::u16string_view begin : {u"SELECT 1", u"SAVEPOINT a"}) {
+        ASSERT_TRUE(database->execute(begin));
+        // Nothing has to be written for new rows without values, and for those that were deleted again.
+        for (const bool isDeleted : {false, true}) {
+            const int row = rvTableInsertRow(*report, 0, RVBuffer::Primary);
+            set(row, 2, u"new");
+            if (isDeleted)
+                remove(row);
+            else
+                set(row, 2, CellValue());
+        }
+        update();
+        EXPECT_TRUE(other->execute(u"UPDATE t SET s = 'y' WHERE id = 3") && other->commit());
 
-    ASSERT_TRUE(other->execute(u"UPDATE t SET s = 'z' WHERE id = 3"));
-    std::thread commit([&] {
-        std::this_thread::sleep_for(std::chrono::milliseconds(50));
-        EXPECT_TRUE(other->commit());
-    });
-    set(1, 2, u"x");
-    EXPECT_EQ(rvUpdateRun(*report), 0) << toUtf8(report->table->transaction.errorText);
-    commit.join();
-    EXPECT_TRUE(database->commit());
-    EXPECT_EQ(stored(), "1 'x' 2 'b' 3 'z' ");
+        ASSERT_TRUE(other->execute(u"UPDATE t SET s = 'z' WHERE id = 3"));
+        std::thread commit([&] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+            EXPECT_TRUE(other->commit());
+        });
+        set(1, 2, begin);
+        EXPECT_EQ(rvUpdateRun(*report), 0) << toUtf8(report->table->transaction.errorText);
+        commit.join();
+        EXPECT_TRUE(database->commit());
+        EXPECT_EQ(stored(), "1 '" + toUtf8(begin) + "' 2 'b' 3 'z' ");
+    }
     std::filesystem::remove(file);
 }

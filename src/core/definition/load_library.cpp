@@ -53,6 +53,11 @@ RVInstance& outermostReport(const RVInstance& report) {
     return report.parent ? outermostReport(*report.parent) : const_cast<RVInstance&>(report);
 }
 
+std::vector<std::u16string> librariesOf(const RVInstance& report) {
+    const std::vector<std::u16string>& own = outermostReport(report).libraries;
+    return own.empty() && report.host ? report.host->vmSessionGetLibraryList() : own;
+}
+
 Result<std::unique_ptr<RVInstance>> loadNamedReport(const RVInstance& from, std::u16string_view name,
                                                     WaitForLibrary wait) {
     // A report that contains itself would need infinite memory.
@@ -65,8 +70,7 @@ Result<std::unique_ptr<RVInstance>> loadNamedReport(const RVInstance& from, std:
     std::unique_ptr<RVInstance> report;
     if (RVSnapshotRecord* snapshot = snapshotOf(from)) report = snapshot->loadReport(entry);
     if (!report) {
-        std::vector<std::u16string> libraries = outermostReport(from).libraries;
-        if (libraries.empty() && from.host) libraries = from.host->vmSessionGetLibraryList();
+        const std::vector<std::u16string> libraries = librariesOf(from);
         const Result<LibraryReport> found = readLibraryReport(libraries, entry, wait);
         std::u16string error;  // ignored: the code that shows the report displays its own message
         if (found) {

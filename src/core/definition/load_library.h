@@ -6,6 +6,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "core/instance.h"
 #include "platform/library_file.h"
@@ -24,9 +25,12 @@ std::unique_ptr<RVInstance> loadFromLibrary(std::span<const std::u16string> libr
 // other one contains it.
 RVInstance& outermostReport(const RVInstance&);
 
-// Loads a report to which another one refers. It is searched for in the snapshot and in the libraries of the
-// outermost control. Returns null if it doesn't exist or is invalid, and an error if a library can't be read:
-// the next attempt may succeed. Throws InstanceDestroyed if the host program destroys the control meanwhile.
+// Returns the libraries in which a report searches for the reports to which it refers.
+std::vector<std::u16string> librariesOf(const RVInstance&);
+
+// Loads a report to which another one refers. It is searched for in the snapshot and in these libraries.
+// Returns null if it doesn't exist or is invalid, and an error if a library can't be read: the next attempt
+// may succeed. Throws InstanceDestroyed if the host program destroys the control meanwhile.
 Result<std::unique_ptr<RVInstance>> loadNamedReport(const RVInstance& from, std::u16string_view name,
                                                     WaitForLibrary = WaitForLibrary::Yes);
 

@@ -54,13 +54,15 @@ class DropDownReport {
     // call search for them again. This is the case if the control has another library or connection, or
     // begins a new attempt.
     bool lookAgain(const RVInstance& parent);
-    // Like lookAgain(), but only returns true if the reason was temporary, such as a locked database. Doesn't
-    // search again for a report that doesn't exist.
+    // Like lookAgain(), but doesn't repeat a statement that the database has refused. If no library contained
+    // the report, only returns true after a library has changed or the parent has retrieved its rows again.
     bool tryAgain(const RVInstance& parent);
     // Lets tryAgain() and lookAgain() return true in the next attempt, too. Call this if the names were
     // found, but the control wasn't updated.
     void reportAgain(const RVInstance& parent);
 
+    // Returns whether the report displays names for any values, after retrieving its rows if necessary.
+    bool hasNames(const RVInstance& parent, const RVColumnGob&);
     // Returns whether the host program has to fill the report, and hasn't done so yet.
     bool awaitsRows(const RVInstance& parent, const RVColumnGob&);
     // Returns whether the user can choose a value of the column. While the report awaits its rows, returns
@@ -80,7 +82,9 @@ class DropDownReport {
     void takePlaceOf(RVInstance& before);
     void retrieve(const RVInstance& parent, const RVColumnGob&);
     bool isLater(const RVInstance& parent) const;
+    bool isStillMissing(const RVInstance& parent) const;
     void setMessage(const RVInstance& parent, std::u16string reason);
+    void clearMessage(const RVInstance& parent);
     void listRows(const DropDownReportStyle&, const RVColumnDef& shownIn);
     std::optional<int> rowShowing(std::u16string_view text);
     bool appendComputed(std::u16string& out, int row);
@@ -92,8 +96,10 @@ class DropDownReport {
     std::unique_ptr<RVInstance, DestroyControl> replaced_;  // the previous report, until child_ can be loaded
     int display_ = 0, data_ = 0;  // columns of the child; display_ is 0 if a computed field is displayed
     bool sharesFormat_ = false;
-    std::uint64_t parentRows_ = 0;  // the generation of the parent's rows at the last retrieve
-    std::uint64_t firstRows_ = 0;   // the generation of the child's rows until the host program sets them
+    std::uint64_t searchedFor_ = 0;  // the generation of the outermost report's rows at the last search
+    std::optional<std::string> searchedIn_;  // the state of the libraries, if none contained the report
+    std::uint64_t parentRows_ = 0;           // the generation of the parent's rows at the last retrieve
+    std::uint64_t firstRows_ = 0;  // the generation of the child's rows until the host program sets them
     std::optional<ReportSources> missingIn_;
     std::optional<unsigned> lackedIn_;  // the attempt that failed, if the next one may succeed
     std::u16string message_;            // the message about what is missing

@@ -8,6 +8,7 @@
 
 #include "core/compare.h"
 #include "core/types.h"
+#include "platform/values/date_steps.h"
 
 namespace rowvane {
 
@@ -97,16 +98,9 @@ bool addTo(DateTime& moment, BGRRoundToUnit unit, std::int64_t count) {
         case BGRRoundToUnit::Years:
             return addTo(moment, BGRRoundToUnit::Months, count * 12);
         case BGRRoundToUnit::Months: {
-            if (!moment.hasDate()) return false;
-            const std::int64_t months = std::int64_t{moment.year} * 12 + moment.month + count;
-            const auto year = floorDivide(months, 12);
-            const int month = static_cast<int>(months - year * 12);
-            const int days =
-                daysInMonth(static_cast<int>(std::clamp<std::int64_t>(year, -1899, 30000)) + 1900, month + 1);
-            if (year < -1899 || year > 30000) return false;
-            moment.year = static_cast<std::int16_t>(year);
-            moment.month = static_cast<std::uint8_t>(month);
-            moment.day = static_cast<std::uint8_t>(std::min<int>(moment.day, days));
+            const DateTime later = addMonths(moment, count);
+            if (!later.hasDate()) return false;
+            moment = later;
             return true;
         }
         case BGRRoundToUnit::Days: {

@@ -309,7 +309,7 @@ class ProgramDesktop final : public Desktop, public UserInterface {
                 : send(program->printFile, told.printer, told.path, told.title);
         if (taken == 1) return ok();
         if (program->print && taken < 0) return Error{jobCanceled, jobCanceledText};
-        return Error{-1, u"The printer \"" + job.printer + u"\" took nothing."};
+        return Error{-1, u"The printer \"" + job.printer + u"\" has refused the job."};
     }
 
     void help(const HelpRequest& request) override {

@@ -206,6 +206,10 @@ class Database {
 
     // Returns false if the next statement isn't part of a transaction.
     virtual bool isInTransaction() const { return true; }
+    // Waits until no other program writes to the file of the table. SQLite doesn't wait for other writers if
+    // the transaction has already read something, so call this in a transaction before it reads. Afterwards,
+    // the file is locked for other writers. Servers need no such call.
+    virtual void waitForOtherWriters(std::u16string_view /*table*/) {}
 
     // Savepoints divide the transaction into parts that can be rolled back separately. They can be nested. A
     // savepoint begins a transaction if there is none. Rolling back this savepoint ends the transaction.

@@ -94,7 +94,7 @@ Status OdbcDatabase::initialize() {
     hasLongTextsInBlocks_ =
         !server_.isOneLongText && (connection_->infoNumber(SQL_GETDATA_EXTENSIONS) & SQL_GD_BLOCK) != 0;
     rowsOutliveCommit_ = connection_->infoNumber(SQL_CURSOR_COMMIT_BEHAVIOR) == SQL_CB_PRESERVE;
-    if (!server_.initialStatement.empty())
+    if (!server_.initialStatement.empty() && !selectsLatin1(connectionText_, server_))
         if (Status greeted = run(server_.initialStatement); !greeted) return greeted;
     for (const Setting& setting : settings_)
         if (Status done = run(setting.statement); !done) return done;

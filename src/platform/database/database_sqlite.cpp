@@ -71,10 +71,11 @@ class SqliteDatabase final : public Database {
     int step(sqlite3_stmt*);
     Error error(int code) const;
     Status run(std::u16string_view statement) override;
+    bool isInTransaction() const override { return lost_ || sqlite3_get_autocommit(connection_) == 0; }
+    void waitForOtherWriters(std::u16string_view table) override;
 
  private:
     Status endTransaction(End) override;
-    bool isInTransaction() const override { return lost_ || sqlite3_get_autocommit(connection_) == 0; }
     Status setSavepoint(const std::u16string& name) override;
     bool setWaiting(bool waits) override {
         return sqlite3_busy_timeout(connection_, waits ? patience_ : 0) == SQLITE_OK;
@@ -243,6 +244,16 @@ Status SqliteDatabase::beginWriting() {
     Status begun = run(u"BEGIN");
     inTransaction_ = static_cast<bool>(begun);
     return begun;
+}
+
+void SqliteDatabase::waitForOtherWriters(std::u16string_view table) {
+    const std::u16string nothing = std::u16string(table) + u" WHERE 0";
+    // This changes nothing, and doesn't lock attached files. Execute it with a cursor: if it is canceled,
+    // SQLite undoes the transaction, and step() notices this.
+    SqliteCursor cursor(*this);
+    if (!cursor.prepare(u"DELETE FROM " + nothing) || cursor.execute()) return;
+    // The first statement that writes reports the reason. Read something, so that it doesn't wait again.
+    if (!lost_ && cursor.prepare(u"SELECT 1 FROM " + nothing)) (void)cursor.execute();
 }
 
 int SqliteDatabase::step(sqlite3_stmt* statement) {

@@ -29,6 +29,8 @@ struct OdbcServer {
     // quotes.
     std::u16string_view namesSetting = {};
     std::u16string_view initialStatement = {};  // executed on each new connection
+    // The connection setting that contains an initial statement of the user, which the driver executes first.
+    std::u16string_view userStatement = {};
     // Statements that disable and restore waiting for table locks. While it is disabled, reading a locked
     // table fails immediately. "$l" is true if this ends with the transaction.
     std::u16string_view disableWaiting = {}, restoreWaiting = {};
@@ -108,5 +110,8 @@ Result<std::u16string> odbcConnectionText(const DbLogin&);
 // Adds the settings that a server needs to a connection string. Used if the server was unknown before
 // connecting.
 std::u16string withSettings(std::u16string_view connectionText, const OdbcServer&);
+// Returns whether the initial statement of the user selects latin1. Some databases contain UTF-8 in latin1
+// columns, and can only be displayed correctly in this way.
+bool selectsLatin1(std::u16string_view connectionText, const OdbcServer&);
 
 }  // namespace rowvane

@@ -98,7 +98,8 @@ class DateSection {
             case u'd':
                 return run(Day, 4);
             case u'm':
-                if (minutesNext_) {
+                // "mmm" and "mmmm" are names of months, even after an hour.
+                if (minutesNext_ && !startsWithCaseBlind(reader.rest(), u"mm")) {
                     minutesNext_ = false;
                     return run(Minute, 2);
                 }
@@ -556,6 +557,15 @@ std::u16string withSeparators(std::u16string_view compiled, std::u16string_view 
 
 std::optional<std::u16string> shrFormatCompileDateTime(std::u16string_view format) {
     return compileSections<DateSection>(format, 2);
+}
+
+bool showsPart(std::u16string_view compiled, DateTimePart part) {
+    // The codes of a part follow each other. `first` has the order of DateTimePart.
+    constexpr char16_t first[] = {Day, Month, YearShort, Hour, Minute, Second, UpperAmPm};
+    const auto index = static_cast<std::size_t>(part);
+    return std::ranges::any_of(partsOf(compiled), [&](const FormatPart& shown) {
+        return shown.code >= first[index] && shown.code < first[index + 1];
+    });
 }
 
 std::u16string wholeShortDate() {

@@ -18,7 +18,7 @@ namespace rowvane {
 //     Numbers:  "positive;negative;zero;null" with # 0 , . % E+ E-
 //               "-" between digits makes a mask ("##-##"), and "." is literal in "Rs. 0.00" and "0 kr."
 //     Dates:    "value;null" with sequences of d m y h s f, and am/pm or a/p
-//               m after h means minutes
+//               m and mm after h mean minutes
 //     Strings:  "value;null" with @ X any, A letter or digit, ! upper case, ^ lower case, # 0 digit
 //     All:      \x and 'text' are literal, and so are characters without a meaning
 //
@@ -29,6 +29,10 @@ namespace rowvane {
 std::optional<std::u16string> shrFormatCompileNumber(std::u16string_view format);
 std::optional<std::u16string> shrFormatCompileDateTime(std::u16string_view format);
 std::optional<std::u16string> shrFormatCompileString(std::u16string_view format);
+
+enum class DateTimePart : std::uint8_t { Day, Month, Year, Hour, Minute, Second };
+// Returns true if the format of a date or time contains this part, as a number or as a name.
+bool showsPart(std::u16string_view compiled, DateTimePart);
 
 // Returns the format that [currency] inserts.
 std::u16string currencyFormat(bool negative);

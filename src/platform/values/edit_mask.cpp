@@ -4,7 +4,6 @@
 
 #include "platform/text/text.h"
 #include "platform/values/datetime_text.h"
-#include "platform/values/display_format.h"
 #include "platform/values/number_text.h"
 
 namespace rowvane {

@@ -8,6 +8,7 @@
 
 #include "platform/values/datetime.h"
 #include "platform/values/decimal.h"
+#include "platform/values/display_format.h"
 
 namespace rowvane {
 
@@ -33,6 +34,9 @@ class EditMask {
     }
     // The data of each code is the text of a value: "1.5", "2003-07-04".
     void setCodes(std::vector<Code> codes) { codes_ = std::move(codes); }
+
+    // Returns true if a mask for dates or times contains this part.
+    bool shows(DateTimePart part) const { return showsPart(compiled_, part); }
 
     // Reads a value as definitions write it. Returns null if the text has another type.
     Value valueOf(std::u16string_view written) const;

@@ -299,6 +299,19 @@ TEST_F(NestedReports, AreSearchedForAgainWhenTheLibraryIsSet) {
     connection = known;
 }
 
+TEST_F(NestedReports, AreAvailableAsSoonAsTheirLibraryIs) {
+    const std::filesystem::path away = folder.string() + "-away";
+    for (const bool isList : {true, false}) {
+        std::filesystem::rename(folder, away);
+        isList ? openForm() : openComposite(u"names");
+        EXPECT_EQ(inner, nullptr);
+        std::filesystem::rename(away, folder);
+        EXPECT_EQ(rvRowCount(rvFindChildInstance(form, isList ? u"n" : u"r")), 3);
+        rvFree(form);
+    }
+    form = nullptr;
+}
+
 // The rows keep their order, unless sorting, filtering or grouping depends on the list.
 TEST_F(NestedReports, CauseSortingAndFilteringWhenTheirListIsFound) {
     const struct {

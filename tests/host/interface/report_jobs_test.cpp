@@ -414,6 +414,54 @@ TEST_F(NeededNames, AreNotRequiredIfTheyAreMissingForGood) {
     EXPECT_EQ(rvFind(control, u"lookupdisplay(town) = '7' and id > 1", 1, 3), 2);
 }
 
+// For example, while another program replaces the library.
+TEST_F(NeededNames, AreSearchedForAgainIfTheirReportWasMissing) {
+    const std::filesystem::path towns = folder / "towns.rv", away = folder / "away";
+    run("UPDATE town SET name = 'Aachen' WHERE id = 8");
+    for (const std::uint32_t style : {0, +RV_STYLE_DATA_STORE, +RV_STYLE_VISIBLE}) {
+        std::filesystem::rename(towns, away);
+        open(std::u16string(bills) + withTowns);
+        if (style != 0)
+            control = rvCreateWindow(u"", u"", style, 0, 0, 300, 200, nullptr, 0, nullptr, control);
+        rvSetSort(control, u"lookupdisplay(town) A");
+        EXPECT_EQ(rvRetrieve(control, nullptr, 0), 3);
+        rvSetItemFromText(control, rvInsertRow(control, 2), 1, RV_PRIMARY, u"9");
+        EXPECT_EQ(rvFind(control, u"lookupdisplay(town) = 'Aachen'", 1, 4), 0);
+        EXPECT_GT(rvSaveAsAscii(control, name.c_str(), u";", u"", u"\n", 0), 0);
+        EXPECT_EQ(ids(), "1923") << "the rows aren't sorted by codes again";
+
+        std::filesystem::rename(away, towns);
+        EXPECT_NE(rvFindChildInstance(control, u"town"), nullptr);
+        EXPECT_EQ(rvFind(control, u"lookupdisplay(town) = 'Aachen'", 1, 4), 2);
+        EXPECT_EQ(ids(), "9312");
+        EXPECT_EQ(rvRetrieve(control, nullptr, 0), 3);
+        EXPECT_EQ(ids(), "312");
+    }
+}
+
+TEST_F(NeededNames, AreFoundAsSoonAsTheirLibraryExists) {
+    open(std::u16string(bills) + withTowns);
+    const std::filesystem::path late = folder / "late";
+    const std::u16string library = late.u16string();
+    const char16_t* libraries[] = {library.c_str()};
+    rvSetLibrary(control, libraries, 1);
+    for (int attempt = 0; attempt < 2; ++attempt)
+        EXPECT_EQ(rvFind(control, u"lookupdisplay(town) = 'Porto'", 1, 3), 0);
+    std::filesystem::create_directory(late);
+    std::filesystem::copy(folder / "towns.rv", late);
+    EXPECT_EQ(rvFind(control, u"lookupdisplay(town) = 'Porto'", 1, 3), 3);
+}
+
+TEST_F(NeededNames, AreDisplayedAfterTheNextRetrieve) {
+    std::filesystem::rename(folder / "towns.rv", folder / "away");
+    open(std::u16string(bills) + withTowns);
+    EXPECT_EQ(answer(u"evaluate('lookupdisplay(town)', 1)"), "7");
+    std::filesystem::rename(folder / "away", folder / "towns.rv");
+    EXPECT_EQ(rvRetrieve(control, nullptr, 0), 3);
+    EXPECT_EQ(answer(u"evaluate('lookupdisplay(town)', 1)"), "Bergen");
+    EXPECT_EQ(message(), "");
+}
+
 TEST_F(NeededNames, KeepTheRowsToWhichOthersCantBeAppended) {
     openNamed(0);
     DS_SetNotifyFunc(control, [](RVHandle changed, uint32_t, uintptr_t event, intptr_t, void*) {

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "rowvane/desktop.h"
+
+// The printers of the print server. Windows react while these functions wait for it.
+
+// Settings of jobs, such as "sides" with the value "one-sided".
+using JobOptions = std::map<std::string, std::string>;
+
+// What the print server knows about a printer.
+struct ServerPrinter {
+    struct Paper {
+        std::string name;
+        RVPaper size;
+    };
+
+    // The server accepts jobs without the password of this printer, but never prints them.
+    bool needsPassword = false;
+    JobOptions ofUser;  // what the user has chosen for all jobs on this printer
+    std::string sides;  // the default of this setting, or empty if it is unknown
+    // The possible values of settings. Those that the server doesn't know are missing.
+    std::map<std::string, std::vector<std::string>> choices;
+    std::vector<Paper> papers;
+    // The limits of other paper sizes, which label and receipt printers accept.
+    RVPaper smallest{1, 1}, largest{};
+
+    // Returns a paper of this size, in which the edges are also set. Returns nothing if the printer has none.
+    std::optional<Paper> paperOfSize(std::int32_t width, std::int32_t height) const;
+};
+
+// Returns an empty name if there is no default printer, or if the server doesn't respond.
+std::string defaultOnServer();
+// Returns nothing if there is no such printer, or if the server doesn't respond.
+std::optional<ServerPrinter> findOnServer(const std::string& name);
+
+enum class SendResult : std::uint8_t { Accepted, Failed, NeedsPassword };
+SendResult sendToServer(const std::string& printer, const std::string& title, const std::string& path,
+                        const JobOptions&);
