@@ -142,8 +142,10 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         const value = this.rows[row][object.column];
         element.restingText = {text: element.value, value};
         this.showForEditing(element, object, row);
-        if (object.autoSelect && !RV_isChoice(element))
-            this[element === this.pressedField ? "selectAfterClick" : "selectControlContent"](element);
+        if (object.autoSelect && !RV_isChoice(element)) {
+            if (element === this.pressedField) this.selectAfterClick(element);
+            else this.selectControlContent(element);
+        }
         if (object.calendar && !this.bIsQueryMode)
             RV_NewCalendar(this, value, object.formatText(object.editFormat, row));
     },
@@ -157,16 +159,16 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         element.shownText = element.value;  // fields have line ends of their own
     },
 
-    // Selects the text of a field. Some browsers still move the caret after a tap, so select the text again, unless the
-    // user has already typed something.
+    // Selects the text of a field. On touch screens, browsers can move the caret later, so select the text again, unless
+    // the user has already typed something.
     selectControlContent(element) {
         element.select();
         const again = setTimeout(() => element === document.activeElement && element.select());
         element.addEventListener("input", () => clearTimeout(again), {once: true});
     },
 
-    // A click moves the caret after the field gets the focus. Safari does so when the user releases the button, but only
-    // if the text was selected before. So select it then, unless the user has selected a part of it.
+    // Selects the text of a field that is being clicked when the user releases the button, unless a part of the text is
+    // selected by then. If the text was selected at once, the click would clear this selection in Safari.
     selectAfterClick(element) {
         const select = () => {
             const isFocused = element === document.activeElement;
