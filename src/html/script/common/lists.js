@@ -75,8 +75,9 @@ Object.assign(HTRV_RowvaneClass.prototype, {
     // Handles the keys that select an entry, or open or close the list. Returns whether the key had an effect. Browsers
     // differ in these keys, and in how they search for a name.
     listKey(field, list, {key, altKey, ctrlKey, metaKey, timeStamp}) {
-        if (ctrlKey || metaKey) return false;
-        const search = this.listSearch, isOpen = !list.hidden;
+        // With Ctrl, browsers also move the selection by these keys. All others are commands.
+        if (metaKey || (ctrlKey && !/^(Arrow|Home|End)/.test(key))) return false;
+        const search = this.listSearch;
         // With Alt, users of macOS type letters such as the Polish "\u0142". Other keys with Alt are commands.
         const isLetter = [...key].length === 1 && !(altKey && /[a-z\d ]/i.test(key));
         if (isLetter && (key !== " " || search.isActive(timeStamp))) {
@@ -87,14 +88,19 @@ Object.assign(HTRV_RowvaneClass.prototype, {
             search.erase(timeStamp);
             return true;  // some browsers would return to the previous page
         }
+        if (key === "Escape") {
+            const wasOpen = !list.hidden;
+            search.end();
+            this.setDDRVVisible(field, list, false);
+            return wasOpen;  // the stored value is restored, as in other fields
+        }
         const step = altKey ? undefined : RV_listSteps[key];
         const toggles = (altKey ? ["ArrowDown", "ArrowUp"] : [" ", "Enter", "F4"]).includes(key);
-        if (step || toggles || key === "Escape") search.end();
-        if (step) this.selectEntry(field, Math.min(Math.max(field.selectedIndex + step, 0), field.length - 1));
+        if (!step && !toggles) return false;
+        search.end();
         if (toggles) this.toggleDDRV(field, list);
-        // Escape also restores the stored value, as in other fields.
-        if (key === "Escape") this.setDDRVVisible(field, list, false);
-        return step || toggles || (key === "Escape" && isOpen);
+        else this.selectEntry(field, Math.min(Math.max(field.selectedIndex + step, 0), field.length - 1));
+        return true;
     },
 
     // Selects an entry. Like typed text, it is accepted when the user leaves the field, or opens or closes the list.
