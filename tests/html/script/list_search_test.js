@@ -32,12 +32,12 @@ test("Typed letters select the same entry as in windows", () => {
 // Browsers report "e" if the user types an accent and then this letter.
 test("Letters without accents also find names with accents", () => {
     for (const [names, typed, expected] of [
-        ["Garbo, Garc\u00eda, Garcia Lorca", "garcia", "Garc\u00eda"],
-        ["Garc\u00eda, Garcia", "garcia", "Garcia"],
-        ["Garc\u00eda, Garcia", "garc\u00eda", "Garc\u00eda"],
-        ["Emil, \u00c9mile", "emile", "\u00c9mile"],
-        ["\u0928\u093f\u0936\u093e, \u0928\u0940\u0932", "\u0928\u0940", "\u0928\u0940\u0932"],  // vowels, not accents
-        ["\u039a\u03a9\u03a3\u03a4\u0391, \u039a\u03a9\u03a3\u03a4\u0391\u03a3", "\u03ba\u03c9\u03c3\u03c4\u03b1\u03c2", "\u039a\u03a9\u03a3\u03a4\u0391\u03a3"],
+        ["Garbo, García, Garcia Lorca", "garcia", "García"],
+        ["García, Garcia", "garcia", "Garcia"],
+        ["García, Garcia", "garcía", "García"],
+        ["Emil, Émile", "emile", "Émile"],
+        ["निशा, नील", "नी", "नील"],  // these marks are vowels
+        ["ΚΩΣΤΑ, ΚΩΣΤΑΣ", "κωστας", "ΚΩΣΤΑΣ"],
     ])
         assert.strictEqual(selectedAfter(typed, names.split(", "), ""), expected, typed);
 });

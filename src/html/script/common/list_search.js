@@ -55,8 +55,8 @@ var RV_ListSearch = class {
         this.afterBackspace = "";
     }
 
-    // Returns the entry that equals the typed letters, or else begins with them, or -1. A single letter selects the next
-    // entry. If no entry has these letters, ignores accents, because many browsers report an "e" if the user types it
+    // Returns the entry that equals the typed letters, or else begins with them, or -1. A single letter selects the
+    // next entry. If no entry has these letters, ignores accents, because browsers report an "e" if the user types it
     // after an accent.
     find(letters, selected) {
         const plain = RV_withoutAccents(letters), current = Math.max(selected, 0);
