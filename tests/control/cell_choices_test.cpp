@@ -2,8 +2,10 @@
 
 #include <unistd.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
+#include <sstream>
 
 #include "control/scroll_actions.h"
 #include "core/definition/describe_write.h"
@@ -15,6 +17,7 @@
 #include "platform/window/input_time.h"
 #include "platform/window/user_interface.h"
 #include "tests/control/edited_cells.h"
+#include "tests/support/source_folder.h"
 #include "tests/support/user_actions.h"
 
 using namespace rowvane;
@@ -88,29 +91,43 @@ TEST_F(ChoiceCells, BeginANewSearchByLettersInEachRow) {
     EXPECT_EQ(item(2, 1), u"s");
 }
 
-TEST_F(ChoiceCells, ContinueTheSearchAfterBackspace) {
-    openList(u"Alabama\tAL/Georgia\tGA/Hawaii\tHI/Idaho\tID/Indiana\tIN/Iowa\tIA/New York\tNY");
-    const struct {
-        std::u16string_view typed;  // "<" is Backspace
-        std::u16string_view chosen;
-    } cases[] = {
-        {u"georj<gia", u"GA"},                            // the wrong letter was refused
-        {u"gx<eorgia", u"GA"},   {u"ga<eorgia", u"GA"},   // the wrong letter has selected Alabama
-        {u"georjk<<gia", u"GA"}, {u"georj<alab", u"AL"},  // another name
-        {u"io<new", u"NY"},                               // another name, although an entry begins with "in"
-        {u"iow<<daho", u"ID"},   {u"ge<<<<haw", u"HI"},
-    };
-    for (const auto& [typed, chosen] : cases) {
-        set(1, u"");
-        typeKey(VK_DELETE);  // ends the previous search
-        for (const char16_t sign : typed) {
+TEST_F(ChoiceCells, FindTheEntryThatTheUserTypesAsWebPagesDo) {
+    std::ifstream table(sourceFolder() + "/tests/control/typed_letters.txt");
+    int count = 0;
+    for (std::string line; std::getline(table, line);) {
+        if (line.starts_with('#')) continue;
+        std::istringstream row(line);
+        std::string names, selected, typed, expected;
+        std::getline(row, names, ';') && std::getline(row >> std::ws, selected, ';') &&
+            std::getline(row >> std::ws, typed, ';') && std::getline(row >> std::ws, expected);
+        std::u16string values;  // the value of an entry is its number
+        std::vector<std::string> entries;
+        std::istringstream list(names);
+        for (std::string name; std::getline(list >> std::ws, name, ',');) {
+            entries.push_back(name);
+            values += fromUtf8(name) + u"\t" + numberText(static_cast<int>(entries.size())) + u"/";
+        }
+        const auto valueOf = [&entries](const std::string& name) {
+            const auto found = std::ranges::find(entries, name);
+            return found == entries.end() ? u"" : numberText(static_cast<int>(found - entries.begin()) + 1);
+        };
+        openList(values);
+        set(1, valueOf(selected));
+        std::uint32_t time = 5000;
+        for (const char16_t sign : fromUtf8(typed)) {
+            time += sign == u'|' ? 1000 : 50;
+            setInputTime(time);
             if (sign == u'<')
                 typeKey(VK_BACK);
-            else
+            else if (sign != u'|')
                 typeText({&sign, 1});
         }
-        EXPECT_EQ(item(1, 1), chosen) << toUtf8(typed);
+        EXPECT_EQ(item(1, 1), valueOf(expected)) << line;
+        destroyWindow(window);
+        ++count;
     }
+    EXPECT_GT(count, 0);
+    setInputTime(std::nullopt);
 }
 
 // The host program saves the chosen value, retrieves the rows, and returns to the record.

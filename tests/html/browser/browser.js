@@ -147,7 +147,7 @@ class Browser {
         const fields = Object.entries(address).map(([name, value]) => ({name, value}));
         await this.send("Autofill.trigger", {fieldId: node.backendNodeId, address: {fields}});
     }
-    // Browsers only search a list for a whole name if its letters follow each other quickly. So the time of the events
+    // A list is only searched for a whole name if its letters follow each other quickly. So the time of the events
     // doesn't depend on the speed of the machine.
     async type(text) {
         let timestamp = Date.now() / 1000;

@@ -141,7 +141,9 @@ var HTRV_Gob = class {
             element.checked = text === (element.dataset.on ?? this.on);
             element.value = text;
         } else if (element.options) {
-            RV_chooseOption(element, this.displayText(value, row), text);
+            // Lists that open as a report only contain all entries while they have the focus.
+            const entry = this.options?.find(([, data]) => data === text);
+            RV_chooseOption(element, entry?.[0] ?? this.displayText(value, row), text);
         } else {
             element.value = this.displayText(value, row, element);
         }

@@ -36,6 +36,8 @@ function RV_characterAt(place, character) {
 
 // Converts text to upper case, except letters that would become two letters.
 function RV_upperCase(text) {
+    const capitals = text.toUpperCase();
+    if (capitals.length === text.length) return capitals;
     return text.replace(/[^]/gu, (letter) => {
         const capital = letter.toUpperCase();
         return capital.length === letter.length ? capital : letter;
