@@ -85,6 +85,16 @@ for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"], ["xmlweb", "shop
         assert.strictEqual(people().split("\n")[0], "1|||||Ely|||Y|");
     });
 
+    test(`A choice that the browser has restored is saved, as ${kind}`, async context => {
+        await start(context);
+        await browser.evaluate(`(box => {
+            box.checked = true;
+            box.dispatchEvent(new Event("input", {bubbles: true}));
+        })(document.querySelector("${field("news")}"))`);
+        await press("save");
+        assert.strictEqual(people().split("\n")[0], "1||||||||Y|");
+    });
+
     test(`Words that an input method composes are inserted once, as ${kind}`, async context => {
         await start(context);
         await browser.click(field("code"));

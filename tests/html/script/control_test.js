@@ -13,7 +13,7 @@ function createControl(settings = {}, page = {}) {
     const asked = [], timers = [];
     const scripts = loadScripts({
         confirm: (question) => asked.push(question) > 1,
-        setTimeout: (work) => timers.push(work),
+        setTimeout: (work, delay) => timers.push([work, delay]),
         document: {forms: {myrv_submitForm: {}}, getElementById: () => null, getElementsByName: (name) => [fields[name]]},
         HTMLFormElement: {prototype: {submit}},
         addEventListener: (type, listener) => (listeners[type] ??= []).push(listener),
@@ -33,8 +33,9 @@ function createControl(settings = {}, page = {}) {
         rows: [[0, "((1 0 '4'))", 0, 4, "a", null], [3, "((1 0 '5'))", 0, 5, "b", "2026-12-31"]],
         ...page,
     });
-    return {scripts, control, submitted, asked, comeBack: () => listeners.pageshow.forEach((listen) => listen({persisted: true})),
-        waitLong: () => timers.splice(0).forEach((work) => work())};
+    return {scripts, control, submitted, asked, timers, comeBack: () => listeners.pageshow.forEach((listen) => listen({persisted: true})),
+        waitLong: () => timers.splice(0).forEach(([work]) => work()),
+        press: (key) => listeners.keydown.forEach((listen) => listen({key}))};
 }
 
 test("A request contains the changes on the page", () => {
@@ -85,11 +86,24 @@ test("New rows are sent again only if the user confirms it", () => {
     assert.deepStrictEqual(perform("PageNext"), [3, 2]);
 });
 
+test("The user can cancel a request with Escape, and otherwise waits longest for the response to an update", () => {
+    for (const [action, delay] of [["Update", 30000], ["PageNext", 5000]]) {
+        const {scripts, control, timers, press} = createControl();
+        control.performAction(action);
+        assert.strictEqual(timers.at(-1)[1], delay, action);
+        press("Tab");
+        assert.ok(scripts.RV_isSending);
+        press("Escape");
+        assert.ok(!scripts.RV_isSending);
+    }
+});
+
 test("A callback is pending until its response is received", () => {
-    const {scripts, control} = createControl({pagingMode: 1, fourGLWeb: true});
+    const {scripts, control, press} = createControl({pagingMode: 1, fourGLWeb: true});
     const called = [];
     control.callback = (show, action) => called.push(action);
     control.performAction("Update");
+    press("Escape");  // has no effect on callbacks
     control.performAction("Update");
     assert.deepStrictEqual(called, ["Update"]);
     scripts.RV_goOn();

@@ -1,4 +1,4 @@
-// Notes for the next page in the same tab: where the user continues, and which update was sent.
+// Notes for the next page in the same tab: where the user continues, and which changes an update has sent.
 
 // Leaves a note for the next page. Null removes it. Browsers can refuse to store notes.
 function RV_leaveNote(name, text) {
@@ -8,24 +8,29 @@ function RV_leaveNote(name, text) {
     } catch {}
 }
 
-// Returns a note and removes it. Returns null if there is none.
-function RV_takeNote(name) {
+// Returns a note, or null if there is none.
+function RV_readNote(name) {
     try {
         return sessionStorage.getItem("rowvane_" + name);
     } catch {
         return null;
-    } finally {
-        RV_leaveNote(name, null);
     }
 }
 
+// Returns a note and removes it.
+function RV_takeNote(name) {
+    const text = RV_readNote(name);
+    RV_leaveNote(name, null);
+    return text;
+}
+
 // Notes that an update is being sent. It replaces all controls of the page. The notes exist until one of their pages
-// is shown again.
+// is shown again. Until then, keepChanges adds the changes.
 function RV_noteUpdate() {
-    const update = {time: Date.now(), pages: globalThis.history?.length};
+    const address = globalThis.location?.href, pages = globalThis.history?.length;
     for (const control of RV_controls.values()) {
-        control.sentUpdate = update;
-        RV_leaveNote(control.name + "_update", String(update.time));
+        RV_leaveNote(control.name + "_update", JSON.stringify({address, pages, context: control.context}));
+        control.keepChanges();
     }
 }
 
