@@ -642,7 +642,8 @@ PendingEdit::Text CellEditor::typedText() const {
         return {std::move(typed.text),
                 {static_cast<std::uint32_t>(typed.selectionStart),
                  static_cast<std::uint32_t>(typed.selectionEnd)},
-                std::move(typed.input)};
+                std::move(typed.input),
+                typed.date};
     }
     PendingEdit::Text typed{windowText(window_)};
     sendMessage(window_, EM_GETSEL, reinterpret_cast<WParam>(&typed.selection.start),
@@ -682,6 +683,7 @@ bool CellEditor::continueInput(MaskedEdit& masked, std::u16string& text) {
     const PendingEdit::Text* typed =
         edit.hasItsValue(*instance.table) ? edit.textIn(*instance.table) : nullptr;
     if (!typed) return false;
+    if (!typed->date.isNull()) masked.setShown(typed->date);
     setWindowText(window_, typed->text);
     if (typed->input) masked.continueInput(*typed->input);
     std::u16string now = editorText();

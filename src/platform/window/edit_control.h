@@ -48,6 +48,9 @@ class EditControl : public Control {
     virtual void replaceSelection(std::u16string_view replacement, bool canUndo);
     virtual void erase(bool backwards);
     virtual void setText(std::u16string text);
+    virtual void undo();
+    // Returns the text that undo() shows, or null if there is none.
+    const std::u16string* previousText() const { return undo_.possible ? &undo_.text : nullptr; }
 
     void paint(Canvas& canvas) override;
 
@@ -85,7 +88,6 @@ class EditControl : public Control {
     void copy();
     void cut();
     void paste();
-    void undo();
     void openMenu();
     void changed();
     std::u16string fitting(std::u16string_view text, std::size_t room) const;
