@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <cstring>
 #include <fstream>
 #include <memory>
 #include <span>
@@ -99,7 +100,7 @@ void addPapers(ServerPrinter& printer, cups_dest_t* destination, cups_dinfo_t* d
     for (int i = 0; i < count; ++i)
         if (cupsGetDestMediaByIndex(CUPS_HTTP_DEFAULT, destination, details, i, CUPS_MEDIA_FLAGS_DEFAULT,
                                     &size))
-            printer.papers.push_back({size.media, toPaper(size)});
+            printer.papers.push_back({CUPS_MEDIA, size.media, toPaper(size)});
     // Other sizes have the edges of the default paper.
     if (!cupsGetDestMediaDefault(CUPS_HTTP_DEFAULT, destination, details, CUPS_MEDIA_FLAGS_DEFAULT, &size))
         return;
@@ -161,8 +162,12 @@ std::optional<Paper> makePaper(const ServerPrinter& printer, std::int32_t width,
         height > largest.height)
         return std::nullopt;
     char name[100];
-    pwgFormatSizeName(name, sizeof name, "custom", nullptr, width, height, "mm");
-    return Paper{name, {width, height, largest.left, largest.top, largest.right, largest.bottom}};
+    pwgFormatSizeName(name, sizeof name, "custom", "size", width, height, "mm");  // custom_size_80x150mm
+    const std::string lengths = std::strrchr(name, '_') + 1;
+    // In "media", the print server would round the size to whole points.
+    return Paper{"PageSize",
+                 "Custom." + lengths,
+                 {width, height, largest.left, largest.top, largest.right, largest.bottom}};
 }
 
 // Returns the same paper in the other orientation.

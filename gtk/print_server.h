@@ -16,7 +16,7 @@ using JobOptions = std::map<std::string, std::string>;
 // What the print server knows about a printer.
 struct ServerPrinter {
     struct Paper {
-        std::string name;
+        std::string option, value;  // the setting with which jobs specify this paper
         RVPaper size;
     };
 

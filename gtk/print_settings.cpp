@@ -95,5 +95,5 @@ void completeSettings(GtkPrintSettings* settings, const ServerPrinter& printer, 
     // pages.
     const auto paper = printer.paperOfSize(job.paper.width, job.paper.height);
     if (paper && !optionOf(settings, "PageSize") && !optionOf(settings, "media"))
-        setOption(settings, "media", paper->name.c_str());
+        setOption(settings, paper->option, paper->value.c_str());
 }
