@@ -115,13 +115,13 @@ void addPapers(ServerPrinter& printer, cups_dest_t* destination, cups_dinfo_t* d
     }
 }
 
-// Whether the server has asked for a password. Each function for the server runs in a thread of its own.
-thread_local bool needsPassword = false;
+// Whether the server has asked this thread for a password. Each call of inBackground has its own thread.
+thread_local bool wasPasswordMissing = false;
 
 // libcups would ask for the password on the terminal.
 void refusePasswords() {
     const auto refuse = [](auto...) -> const char* {
-        needsPassword = true;
+        wasPasswordMissing = true;
         return nullptr;
     };
     cupsSetPasswordCB2(refuse, nullptr);
@@ -130,11 +130,11 @@ void refusePasswords() {
 std::optional<ServerPrinter> askServer(const std::string& name) {
     refusePasswords();
     const Destination found = destination(name);
-    // Without a password, some servers don't even tell which printers exist.
-    if (!found) return needsPassword ? std::optional(ServerPrinter{.needsPassword = true}) : std::nullopt;
+    if (!found && wasPasswordMissing) return ServerPrinter{.needsPassword = true};  // it may exist
+    if (!found) return std::nullopt;
     const std::string_view needed = optionOf(found, "auth-info-required");
     ServerPrinter printer{.needsPassword = !needed.empty() && needed != "none",
-                          .ofUser = optionsOfUser(found->name)};
+                          .userOptions = optionsOfUser(found->name)};
     const Destination member = firstMember(found);
     cups_dest_t* asked = member ? member.get() : found.get();
     const Details details(cupsCopyDestInfo(CUPS_HTTP_DEFAULT, asked));
@@ -224,7 +224,7 @@ SendResult sendToServer(const std::string& printer, const std::string& title, co
             cupsPrintFile2(CUPS_HTTP_DEFAULT, printer.c_str(), path.c_str(), title.c_str(), count, all);
         cupsFreeOptions(count, all);
         if (job != 0) return SendResult::Accepted;
-        return needsPassword ? SendResult::NeedsPassword : SendResult::Failed;
+        return wasPasswordMissing ? SendResult::NeedsPassword : SendResult::Failed;
     };
     constexpr guint longest = 300'000;
     return inBackground(send, longest).value_or(SendResult::Failed);
