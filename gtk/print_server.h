@@ -8,7 +8,7 @@
 
 #include "rowvane/desktop.h"
 
-// The printers of the print server. Windows react while these functions wait for it.
+// The printers of the print server. Windows remain usable while these functions wait for it.
 
 // Settings of jobs, such as "sides" with the value "one-sided".
 using JobOptions = std::map<std::string, std::string>;
@@ -16,15 +16,15 @@ using JobOptions = std::map<std::string, std::string>;
 // What the print server knows about a printer.
 struct ServerPrinter {
     struct Paper {
-        std::string name;
+        std::string option, value;  // the setting with which jobs specify this paper
         RVPaper size;
     };
 
-    // The server accepts jobs without the password of this printer, but never prints them.
+    // GTK has to ask for a password. Some servers accept jobs without it, but never print them.
     bool needsPassword = false;
-    JobOptions ofUser;  // what the user has chosen for all jobs on this printer
-    std::string sides;  // the default of this setting, or empty if it is unknown
-    // The possible values of settings. Those that the server doesn't know are missing.
+    JobOptions userOptions;  // what the user has chosen for all jobs on this printer
+    std::string sides;       // the default of this setting, or empty if it is unknown
+    // The possible values of each setting. Settings that the server doesn't know are missing.
     std::map<std::string, std::vector<std::string>> choices;
     std::vector<Paper> papers;
     // The limits of other paper sizes, which label and receipt printers accept.

@@ -71,7 +71,7 @@ void PrinterOption::remove(GtkPrintSettings* settings) const {
 
 void completeSettings(GtkPrintSettings* settings, const ServerPrinter& printer, const RVPrintJob& job) {
     if (!job.isSetUp)  // otherwise, the dialog has shown them
-        for (const auto& [name, value] : printer.ofUser)
+        for (const auto& [name, value] : printer.userOptions)
             if (!optionOf(settings, name)) setOption(settings, name, value.c_str());
 
     const auto complete = [&](const PrinterOption& option, std::int32_t ofReport) {
@@ -95,5 +95,5 @@ void completeSettings(GtkPrintSettings* settings, const ServerPrinter& printer, 
     // pages.
     const auto paper = printer.paperOfSize(job.paper.width, job.paper.height);
     if (paper && !optionOf(settings, "PageSize") && !optionOf(settings, "media"))
-        setOption(settings, "media", paper->name.c_str());
+        setOption(settings, paper->option, paper->value.c_str());
 }
