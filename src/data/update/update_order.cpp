@@ -208,9 +208,8 @@ bool hasRowsToWrite(RVTableBlock& table, const Database& database) {
         const RowChanges* changes = rows.changesIfAny(*row);
         return changes && std::ranges::any_of(changes->elsewhere, hasChanges, &RowChanges::Elsewhere::marks);
     };
-    return std::ranges::any_of(buffers, [&](RVBuffer buffer) {
-        return std::ranges::any_of(rows.buffer(buffer), isWritten);
-    });
+    return std::ranges::any_of(
+        buffers, [&](RVBuffer buffer) { return std::ranges::any_of(rows.buffer(buffer), isWritten); });
 }
 
 std::vector<RowToWrite> rowsToWrite(RVUpdateContext& context) {
