@@ -17,6 +17,7 @@
  * Some databases contain UTF-8 in latin1 columns, so that "Zoé" is displayed as "ZoÃ©". If other programs rely on this,
  * add u"INITSTMT=SET NAMES latin1" to `parm`, or execute this statement after rvTransactionConnect:
  *     SET character_set_client = latin1, character_set_results = latin1, character_set_connection = latin1
+ * The same INITSTMT in odbc.ini has no effect.
  *
  * If the network address of the computer changes, the next call can take 15 minutes. (With PostgreSQL, it takes 2
  * minutes at most.) There are two ways to shorten this:

@@ -773,8 +773,6 @@ TEST_P(Databases, TreatArgumentsAsStringsNotAsSql) {
     }
 }
 
-// Drivers combine an unpaired surrogate with the next unit. If this were the quote that ends the first
-// string, the second one would be SQL.
 // A server can select another character set after the login, as these initial statements do.
 TEST_P(Databases, KeepAllLettersWhateverCharacterSetTheServerSelects) {
     if (kind != "MariaDB") GTEST_SKIP() << "It always uses the character set that the driver requests.";
@@ -807,6 +805,8 @@ TEST_P(Databases, KeepAllLettersWhateverCharacterSetTheServerSelects) {
     }
 }
 
+// Drivers combine an unpaired surrogate with the next unit. If this were the quote that ends the first
+// string, the second one would be SQL.
 TEST_P(Databases, ReplaceUnpairedSurrogates) {
     run(uR"(
         CREATE TABLE account (owner VARCHAR(40), city VARCHAR(80), balance INTEGER,

@@ -144,7 +144,8 @@ TEST_F(Transactions, WaitForOtherProgramsAndBlockThemOnlyToWrite) {
 
     for (const std::u16string_view begin : {u"SELECT 1", u"SAVEPOINT a"}) {
         ASSERT_TRUE(database->execute(begin));
-        // Nothing has to be written for new rows without values, and for those that were deleted again.
+        // Nothing has to be written for new rows without values, and for those that were deleted again or
+        // copied to the deleted rows.
         for (const bool isDeleted : {false, true}) {
             const int row = rvTableInsertRow(*report, 0, RVBuffer::Primary);
             set(row, 2, u"new");
@@ -153,6 +154,7 @@ TEST_F(Transactions, WaitForOtherProgramsAndBlockThemOnlyToWrite) {
             else
                 set(row, 2, CellValue());
         }
+        moveRowRange(*report, {1, 1, 0}, *report, 1, 1, RowTransfer::Copy);
         update();
         EXPECT_TRUE(other->execute(u"UPDATE t SET s = 'y' WHERE id = 3") && other->commit());
 

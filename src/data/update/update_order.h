@@ -10,10 +10,9 @@ class Database;
 class RVTableBlock;
 class RVUpdateContext;
 
-// Marks new rows as unchanged if the user has removed all of their values again. There is nothing to insert.
-void leaveOutEmptyRows(RVTableBlock&, const Database&);
-// Returns whether an update to any place would write a row (see RowSet::turnTo). Doesn't need the database.
-bool hasRowsToWrite(const RowSet&);
+// Returns whether an update would write a row, without reading from the database. If rows are saved to several
+// places (see RowSet::turnTo), also returns true if only another place lacks their changes.
+bool hasRowsToWrite(RVTableBlock&, const Database&);
 
 // Returns all rows that must be written, in the order of their statements: first deleted ones, then new and
 // changed ones in their order. If rows refer to others in the same table, as in a tree, a row is written
