@@ -191,6 +191,13 @@ test("accepts text in a new row after a missing value was refused", async () => 
     assert.strictEqual(await valueOf("id", 1200), "60000");
 });
 
+test("replaces the text of a clicked field, although a message hides the release of the button", async () => {
+    const place = await browser.place(await field("ordered", 0));
+    await browser.send("Input.dispatchMouseEvent", {type: "mousePressed", ...place, button: "left", clickCount: 1});
+    await browser.type("01.12.2025");
+    assert.strictEqual(await valueOf("ordered", 0), "01.12.2025");
+});
+
 test("refuses an invalid value", async () => {
     await browser.replace(await field("shipped", 0), "01.01.2025");
     await browser.press("Tab");
