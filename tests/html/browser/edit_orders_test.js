@@ -96,6 +96,20 @@ test("finds the name that the user types in a list", async () => {
     assert.strictEqual(sql('SELECT name FROM "order" o JOIN customer c ON c.id = o.customer WHERE o.id = 51200'), "Quinlan Hotel & Gardens");
 });
 
+test("finds a name in a list that had the focus before the scripts were loaded", async () => {
+    const source = `new MutationObserver((changes, observer) => {
+        const list = document.querySelector("select[data-object=customer]");
+        list?.focus();
+        if (list) observer.disconnect();
+    }).observe(document, {childList: true, subtree: true})`;
+    const {identifier} = await browser.send("Page.addScriptToEvaluateOnNewDocument", {source});
+    await browser.open(served.address);
+    await browser.send("Page.removeScriptToEvaluateOnNewDocument", {identifier});
+    await browser.type("Quinlan Estate");
+    await press("Update");
+    assert.strictEqual(sql('SELECT customer FROM "order" WHERE id = 51200'), "117");
+});
+
 test("stores the entry of a list when the user leaves the field, or opens or closes the list", async () => {
     const customer = await field("customer", 0);
     const state = () => browser.evaluate(`[orders.rows[0][2], document.querySelector("${customer}").selectedOptions[0].text]`);
