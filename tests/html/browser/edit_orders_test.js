@@ -71,10 +71,11 @@ test("saves chosen and typed values", async () => {
     await browser.click("#orders_calFrame td", "9");
     assert.strictEqual(await valueOf("shipped", 0), "09.12.2025");
     assert.strictEqual(await valueOf("days", 0), "8");
+    await browser.type("10.12.2025");
 
     await press("Update");
-    assert.strictEqual(sql('SELECT * FROM "order" WHERE id = 51200'), "51200|101|2025-12-01|2025-12-09");
-    assert.strictEqual(await valueOf("shipped", 0), "09.12.2025");
+    assert.strictEqual(sql('SELECT * FROM "order" WHERE id = 51200'), "51200|101|2025-12-01|2025-12-10");
+    assert.strictEqual(await valueOf("shipped", 0), "10.12.2025");
 });
 
 test("finds the name that the user types in a list", async () => {
