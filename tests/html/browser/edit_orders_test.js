@@ -71,10 +71,11 @@ test("saves chosen and typed values", async () => {
     await browser.click("#orders_calFrame td", "9");
     assert.strictEqual(await valueOf("shipped", 0), "09.12.2025");
     assert.strictEqual(await valueOf("days", 0), "8");
+    await browser.type("10.12.2025");
 
     await press("Update");
-    assert.strictEqual(sql('SELECT * FROM "order" WHERE id = 51200'), "51200|101|2025-12-01|2025-12-09");
-    assert.strictEqual(await valueOf("shipped", 0), "09.12.2025");
+    assert.strictEqual(sql('SELECT * FROM "order" WHERE id = 51200'), "51200|101|2025-12-01|2025-12-10");
+    assert.strictEqual(await valueOf("shipped", 0), "10.12.2025");
 });
 
 test("finds the name that the user types in a list", async () => {
@@ -94,6 +95,20 @@ test("finds the name that the user types in a list", async () => {
     }
     await press("Update");
     assert.strictEqual(sql('SELECT name FROM "order" o JOIN customer c ON c.id = o.customer WHERE o.id = 51200'), "Quinlan Hotel & Gardens");
+});
+
+test("finds a name in a list that had the focus before the scripts were loaded", async () => {
+    const source = `new MutationObserver((changes, observer) => {
+        const list = document.querySelector("select[data-object=customer]");
+        list?.focus();
+        if (list) observer.disconnect();
+    }).observe(document, {childList: true, subtree: true})`;
+    const {identifier} = await browser.send("Page.addScriptToEvaluateOnNewDocument", {source});
+    await browser.open(served.address);
+    await browser.send("Page.removeScriptToEvaluateOnNewDocument", {identifier});
+    await browser.type("Quinlan Estate");
+    await press("Update");
+    assert.strictEqual(sql('SELECT customer FROM "order" WHERE id = 51200'), "117");
 });
 
 test("stores the entry of a list when the user leaves the field, or opens or closes the list", async () => {
@@ -189,6 +204,13 @@ test("accepts text in a new row after a missing value was refused", async () => 
     await browser.replace(await field("id", 1200), "60000");
     await browser.press("Tab");
     assert.strictEqual(await valueOf("id", 1200), "60000");
+});
+
+test("replaces the text of a clicked field, although a message hides the release of the button", async () => {
+    const place = await browser.place(await field("ordered", 0));
+    await browser.send("Input.dispatchMouseEvent", {type: "mousePressed", ...place, button: "left", clickCount: 1});
+    await browser.type("01.12.2025");
+    assert.strictEqual(await valueOf("ordered", 0), "01.12.2025");
 });
 
 test("refuses an invalid value", async () => {

@@ -16,6 +16,7 @@ function createControl(settings = {}, page = {}) {
         setTimeout: (work, delay) => timers.push([work, delay]),
         document: {forms: {myrv_submitForm: {}}, getElementById: () => null, getElementsByName: (name) => [fields[name]]},
         HTMLFormElement: {prototype: {submit}},
+        stop: () => submitted.pop(),
         addEventListener: (type, listener) => (listeners[type] ??= []).push(listener),
     });
     const control = new scripts.HTRV_RowvaneClass("myrv");
@@ -88,13 +89,13 @@ test("New rows are sent again only if the user confirms it", () => {
 
 test("The user can cancel a request with Escape, and otherwise waits longest for the response to an update", () => {
     for (const [action, delay] of [["Update", 30000], ["PageNext", 5000]]) {
-        const {scripts, control, timers, press} = createControl();
+        const {scripts, control, submitted, timers, press} = createControl();
         control.performAction(action);
         assert.strictEqual(timers.at(-1)[1], delay, action);
         press("Tab");
-        assert.ok(scripts.RV_isSending);
+        assert.deepStrictEqual([scripts.RV_isSending, submitted.length], [true, 1]);
         press("Escape");
-        assert.ok(!scripts.RV_isSending);
+        assert.deepStrictEqual([scripts.RV_isSending, submitted.length], [false, 0]);
     }
 });
 

@@ -381,10 +381,12 @@ function RV_waitForPage(isUpdate, controls) {
     RV_cancelRequest = controls ? null : stay;
 }
 
-// With Escape, the user cancels the request. Browsers don't cancel callbacks.
+// With Escape, the user cancels the request. Not all browsers stop it themselves. Callbacks can't be stopped.
 var RV_cancelRequest = null;
 globalThis.addEventListener?.("keydown", (event) => {
-    if (event.key === "Escape" && !event.defaultPrevented && RV_isSending) RV_cancelRequest?.();
+    if (event.key !== "Escape" || event.defaultPrevented || !RV_isSending || !RV_cancelRequest) return;
+    globalThis.stop?.();
+    RV_cancelRequest();
 });
 
 // The browser can keep a page while it shows the response, and return to it.

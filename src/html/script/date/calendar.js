@@ -127,6 +127,7 @@ var RV_Calendar = class {
         // If this enters the field, it shows the stored value again, and opens the calendar.
         this.field.focus();
         this.field.value = RV_FormatDate(this.format, value);
+        this.field.select();  // the user can still type another date
         this.frame.hidden = true;
         this.rowvane.AcceptText();
     }
