@@ -12,14 +12,6 @@ namespace rowvane {
 
 using Elsewhere = RowChanges::Elsewhere;
 
-namespace {
-
-bool waits(const RowMarks& marks) {
-    return !marks.isSaved && (marks.isModified || marks.isDeleted);
-}
-
-}  // namespace
-
 void RowSet::exchange(RVRowRecord& row, Elsewhere& other) {
     RowChanges& changed = changes(row);
     std::swap(row.marks_, other.marks);
@@ -108,9 +100,7 @@ void RowSet::freeElsewhere(RVRowRecord& row) {
 }
 
 bool RowSet::isInAnyDatabase(const RVRowRecord& row) {
-    const auto isThere = [](const Elsewhere& other) {
-        return other.place > 0 && (other.marks.isSaved ? !other.marks.isDeleted : !other.marks.isNew);
-    };
+    const auto isThere = [](const Elsewhere& other) { return other.place > 0 && other.marks.isInDatabase(); };
     return row.isInDatabase() || (row.changes_ && std::ranges::any_of(row.changes_->elsewhere, isThere));
 }
 
@@ -129,7 +119,7 @@ void RowSet::forgetPlaces() {
             const auto row = divided.find(written.id);
             if (row == divided.end()) continue;
             const auto hasIt = [&](std::size_t place, const RowMarks& marks) {
-                return place > 0 && place != run->place && !waits(marks);
+                return place > 0 && place != run->place && !marks.isPending();
             };
             written.isElsewhere |=
                 hasIt(place_, row->second->marks_) ||

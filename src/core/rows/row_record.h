@@ -18,6 +18,10 @@ struct RowMarks {
     // program can still read them. If none are set, other controls must be notified that the row was saved.
     bool isSaved : 1 = false;
 
+    // Returns true if the next update must write the row.
+    bool isPending() const { return !isSaved && (isModified || isDeleted); }
+    bool isInDatabase() const { return isSaved ? !isDeleted : !isNew; }
+
     bool operator==(const RowMarks&) const = default;
 };
 
@@ -73,9 +77,8 @@ class RVRowRecord {
     bool isNew() const { return marks_.isNew; }
     bool isModified() const { return marks_.isModified; }
     bool isDeleted() const { return marks_.isDeleted; }
-    // Returns true if the next update must write the row.
-    bool isPending() const { return !marks_.isSaved && (marks_.isModified || marks_.isDeleted); }
-    bool isInDatabase() const { return marks_.isSaved ? !marks_.isDeleted : !marks_.isNew; }
+    bool isPending() const { return marks_.isPending(); }
+    bool isInDatabase() const { return marks_.isInDatabase(); }
     bool hasOriginals() const { return changes_ && !changes_->originals.empty(); }
 
  private:

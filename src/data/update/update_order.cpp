@@ -201,7 +201,7 @@ bool isKeyChanged(const RVTableBlock& table, const RVRowRecord& row) {
 bool hasRowsToWrite(RVTableBlock& table, const Database& database) {
     RowSet& rows = table.data();
     const auto hasChanges = [](const RowMarks& marks) {
-        return !marks.isSaved && (marks.isDeleted ? !marks.isNew : marks.isModified);
+        return marks.isPending() && !(marks.isNew && marks.isDeleted);
     };
     const auto isWritten = [&](RVRowRecord* row) {
         if (hasChanges(row->marks()) && !leaveOutEmptyRow(table, database, *row)) return true;
