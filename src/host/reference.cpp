@@ -32,7 +32,7 @@ struct Meaning {
 #define COLOR u"red + 256 * green + 65536 * blue"
 #define BAND_COLOR                                                                                     \
     COLOR u". Only windows and web pages show it. To color the band on paper and in PDF files, add a " \
-          u"rectangle with brush.hatch=\"6\" and brush.color before the other objects of the band"
+          u"rectangle with brush.hatch=\"6\", brush.color and pen.style=\"5\" before its other objects"
 #define LINK_ARGUMENTS \
     u": pairs of a name and an expression, separated by |, such as 'customer=\"id\"|year=\"2026\"'"
 constexpr Meaning meanings[] = {
