@@ -197,6 +197,19 @@ test("continues at the new order or at the button that was pressed with the keyb
     assert.strictEqual(await focused(), await name("customer", 1200));
 });
 
+test("continues at the new order if another window had the focus when it appeared", async () => {
+    const {targetInfo: {targetId}} = await browser.send("Target.getTargetInfo");
+    const other = await browser.send("Target.createTarget", {url: "about:blank"});
+    await browser.until("!document.hasFocus()");
+    await browser.turning(() => browser.evaluate("void setTimeout(() => orders.changeRows('AppendRow', 0, -1))"));
+    assert.strictEqual(await browser.evaluate("document.hasFocus()"), false);
+    await browser.send("Target.activateTarget", {targetId});
+    await browser.until("document.hasFocus()");
+    await browser.send("Target.closeTarget", other);
+    await press("Retrieve");  // although the order has no number
+    assert.strictEqual(await browser.evaluate("orders.RowCount()"), 1200);
+});
+
 test("accepts text in a new row after a missing value was refused", async () => {
     await press("AppendRow");
     await browser.press("Tab");

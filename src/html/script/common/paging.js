@@ -197,7 +197,9 @@ Object.assign(HTRV_RowvaneClass.prototype, {
 
     focusNewRow(row) {
         this.focusItem(row, this.firstColumn(row));
-        this.firstOfNewRow = this.currentControl;
+        // The browser can report the focused field later: when the user returns from another window or, on a busy
+        // computer, after this script.
+        this.firstOfNewRow = this.currentControl ?? document.activeElement;
     },
 
     // Returns the first column that the user can edit on a row, or -1.
