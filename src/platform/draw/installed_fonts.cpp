@@ -38,15 +38,31 @@ constexpr Alias aliases[] = {
     {"courier new", mono},   {"wingdings", symbols},
 };
 
-// Families for ordinary text, and the usual family that they replace if it isn't installed.
+// Families for ordinary text, and the usual family that they replace if it isn't installed. DejaVu Math TeX
+// Gyre has the letters of DejaVu Serif.
 constexpr struct {
     std::string_view family, replaced;
 } similarFamilies[] = {
-    {"arimo", sans},       {"cantarell", sans},      {"carlito", sans},        {"dejavu sans", sans},
-    {"freesans", sans},    {"nimbus sans", sans},    {"noto sans", sans},      {"c059", serif},
-    {"caladea", serif},    {"dejavu serif", serif},  {"freeserif", serif},     {"nimbus roman", serif},
-    {"noto serif", serif}, {"tinos", serif},         {"cousine", mono},        {"dejavu sans mono", mono},
-    {"freemono", mono},    {"nimbus mono ps", mono}, {"noto sans mono", mono},
+    {"arimo", sans},
+    {"cantarell", sans},
+    {"carlito", sans},
+    {"dejavu sans", sans},
+    {"freesans", sans},
+    {"nimbus sans", sans},
+    {"noto sans", sans},
+    {"c059", serif},
+    {"caladea", serif},
+    {"dejavu math tex gyre", serif},
+    {"dejavu serif", serif},
+    {"freeserif", serif},
+    {"nimbus roman", serif},
+    {"noto serif", serif},
+    {"tinos", serif},
+    {"cousine", mono},
+    {"dejavu sans mono", mono},
+    {"freemono", mono},
+    {"nimbus mono ps", mono},
+    {"noto sans mono", mono},
 };
 
 const char* familyFor(const Font& font) {
