@@ -9,6 +9,9 @@
  * this often isn't UTF-8, and statements with other than ASCII characters can fail. Set LC_CTYPE=C.UTF-8 before the
  * program starts.
  *
+ * If lc_monetary is de_DE.UTF-8, the server reads 15.75 as 1575,00 € when rvUpdate saves it in a `money` column. To
+ * prevent this, execute "SET lc_monetary = 'C'" after rvTransactionConnect.
+ *
  * On Debian, the driver leaves a small file in /tmp for each process. To prevent this, set CommLog=0 in
  * /etc/odbcinst.ini. This setting has no effect in `parm`.
  *

@@ -66,7 +66,7 @@ class OutputFile {
 
     File file_;
     std::string path_;
-    std::string temporaryPath_;  // name until close(); empty for devices
+    std::string temporaryPath_;  // name until close(); empty for devices and files without a name
     File device_;
     std::uint64_t position_ = 0;
     std::optional<Error> failure_;  // the first error
