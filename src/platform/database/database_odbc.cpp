@@ -90,7 +90,7 @@ Status OdbcDatabase::initialize() {
         tableFacts.home += connection_->info(name) + u'\n';
     takesOneStatement_ = connection_->infoNumber(SQL_MAX_CONCURRENT_ACTIVITIES) == 1;
     tableFacts.returnsInserted =
-        !server_.returningSince.empty() && connection_->info(SQL_DBMS_VER) >= server_.returningSince;
+        !server_.returningSince.empty() && connection_->version() >= server_.returningSince;
     hasLongTextsInBlocks_ =
         !server_.isOneLongText && (connection_->infoNumber(SQL_GETDATA_EXTENSIONS) & SQL_GD_BLOCK) != 0;
     rowsOutliveCommit_ = connection_->infoNumber(SQL_CURSOR_COMMIT_BEHAVIOR) == SQL_CB_PRESERVE;
@@ -493,8 +493,8 @@ bool OdbcDatabase::isKeyword(std::u16string_view word) const {
 namespace {
 
 std::u16string doubleComparison(const OdbcServer& server, std::u16string_view operation) {
-    return std::u16string(server.asDouble) + u' ' + std::u16string(operation) +
-           u" CAST(? AS DOUBLE PRECISION)";
+    return std::u16string(server.asDouble) + u' ' + std::u16string(operation) + u' ' +
+           std::u16string(server.doubleValue);
 }
 
 // Returns the condition for a search value of the user. `plain` is the comparison that all databases support.
@@ -814,7 +814,7 @@ Result<std::unique_ptr<Database>> connectOdbc(const DbLogin& login, ConnectFor w
         return reason;
     }
     const std::u16string name = (*connection)->info(SQL_DBMS_NAME);
-    const OdbcServer& server = odbcServer(name);
+    const OdbcServer& server = odbcServer(name, (*connection)->version());
     // Only now is the type of the server known. Reconnect if it needs other settings. MySQL drivers need the
     // settings for MariaDB, because with another character set, they convert some characters to quotes.
     const OdbcServer& driver = startsWithCaseBlind(name, u"MySQL") ? odbcServer(u"MariaDB") : server;
