@@ -709,7 +709,8 @@ Result<std::int64_t> OdbcDatabase::callForRow(const std::u16string& name, std::s
 
 namespace {
 
-// Prepares a parameter for an output, which is always returned as a string.
+// Prepares a parameter for an output, which is always returned as a string. It isn't terminated until the
+// driver writes to it.
 void reserveOutput(OdbcCursor::Parameter& parameter, std::u16string_view plain, SQLULEN declared) {
     constexpr SQLULEN undeclared = 4096, largest = SQLULEN{1} << 20;
     if (parameter.form != SQL_C_CHAR) {
@@ -718,7 +719,7 @@ void reserveOutput(OdbcCursor::Parameter& parameter, std::u16string_view plain, 
         parameter.form = SQL_C_CHAR;
     }
     const SQLULEN size = declared == 0 ? undeclared : std::min(declared * 4 + 64, largest);
-    parameter.text.resize(std::max<std::size_t>(parameter.text.size(), size));
+    parameter.text.resize(std::max<std::size_t>(parameter.text.size() + 1, size), '?');
 }
 
 // Converts the output. A string is stored in `buffer`.
@@ -727,8 +728,9 @@ Result<CellValue> outputOf(const OdbcCursor::Parameter& parameter, const DbArgum
     CellValue value;
     if (parameter.length == SQL_NULL_DATA) return value;
     const auto length = static_cast<std::size_t>(std::max<SQLLEN>(parameter.length, 0));
-    if (length > parameter.text.size())
+    if (length >= parameter.text.size())
         return Error{-1, u"The procedure returned a text for \"" + argument.name + u"\" that is too long."};
+    if (parameter.text[length] != '\0') return value;  // for null, MariaDB's driver writes nothing
     const std::string_view text(parameter.text.data(), length);
     if (!storeText(value, argument.type, text, buffer)) return Error{-1, misfitText(1, argument.name, text)};
     return value;
@@ -778,10 +780,15 @@ Result<std::int64_t> OdbcDatabase::callWithOutputs(const std::u16string& name,
     }
     if (!SQL_SUCCEEDED(code) && code != SQL_NO_DATA) return failed();
     noteWritten();
-    SQLLEN touched = 0;
-    odbc.SQLRowCount(handle, &touched);
-    while (SQL_SUCCEEDED(odbc.SQLMoreResults(handle))) {
-    }
+    // The first result without columns contains the number of changed rows. MariaDB returns the outputs
+    // before it, as a result with columns.
+    SQLLEN touched = -1;
+    SQLSMALLINT columns = 1;
+    do {
+        if (columns > 0 && SQL_SUCCEEDED(odbc.SQLNumResultCols(handle, &columns)) && columns == 0)
+            odbc.SQLRowCount(handle, &touched);
+    } while (SQL_SUCCEEDED(code = odbc.SQLMoreResults(handle)));
+    if (code != SQL_NO_DATA) return failed();
     for (std::size_t i = 0; i < places.size(); ++i) {
         DbArgument& argument = arguments[places[i]];
         if (!argument.isOutput) continue;
