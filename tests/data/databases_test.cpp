@@ -1604,6 +1604,31 @@ TEST_P(Databases, CallProcedures) {
     EXPECT_EQ(listed->table->data().text(*listed->table->data().primary[0], 2), odd);
 }
 
+TEST_P(Databases, KeepArgumentsThatAProcedureDoesNotReturn) {
+    if (kind != "MariaDB") GTEST_SKIP() << "Only its driver writes outputs to buffers.";
+    run(u"CREATE TABLE stock (id INTEGER PRIMARY KEY, note VARCHAR(9), checked BIT(1))");
+    run(u"INSERT INTO stock VALUES (1, 'old', NULL)");
+    run(uR"(
+        CREATE PROCEDURE set_note(which INTEGER, note VARCHAR(9), OUT checked BIT(1))
+            BEGIN
+                UPDATE stock AS s SET s.note = note WHERE id = which;
+                SET checked = 1;
+            END)");
+    auto instance = report(uR"(
+        column=(type=long key=yes name=id dbname="id")
+        column=(type=char(9) update=yes name=note dbname="note")
+        column=(type=long update=yes name=checked dbname="checked")
+        retrieve="SELECT id, note, checked FROM stock" update.method="set_note" update.type=SP
+        update.arguments=(("which", column=("id", orig, in)), ("note", column=("note", new, inout)),
+            ("checked", column=("checked", new, out))))");
+    ASSERT_EQ(rvTableRetrieve(*instance), 1) << errorOf(*instance);
+    RowSet& rows = instance->table->data();
+    rows.changeItem(*rows.primary[0], 2, u"new");
+    EXPECT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    EXPECT_EQ(rows.text(*rows.primary[0], 2), u"new");
+    EXPECT_EQ(rows.number(*rows.primary[0], 3), 1);
+}
+
 // When the definition is compiled, its database isn't known. The quotes then seem to enclose the argument
 // ":id", and the comment doesn't seem to contain ":no".
 TEST_P(Databases, ReadTheirOwnCommentsAndStringsInASelect) {
