@@ -22,6 +22,9 @@
  *     SET character_set_client = latin1, character_set_results = latin1, character_set_connection = latin1
  * The same INITSTMT in odbc.ini has no effect.
  *
+ * If `sql_mode` contains no strict mode, the server changes values that a column can't store. For example, 123456.78
+ * becomes 9999.99 in a decimal(6,2) column. rvUpdate then returns 0, and the rows contain the changed values.
+ *
  * If the network address of the computer changes, the next call can take 15 minutes. (With PostgreSQL, it takes 2
  * minutes at most.) There are two ways to shorten this:
  * - "sysctl -w net.ipv4.tcp_retries2=8" limits it to 2 minutes, for all connections of the computer.

@@ -103,7 +103,7 @@ class OdbcDatabase final : public Database {
  private:
     struct Parameter {
         std::u16string name;
-        bool isInput = true;
+        bool isInput = true, isOutput = false;
         SQLULEN size = 0;
     };
     struct Procedure {

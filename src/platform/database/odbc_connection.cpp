@@ -157,6 +157,11 @@ std::u16string OdbcConnection::info(SQLUSMALLINT what) const {
     return text.substr(0, std::min(text.find(u'\0'), text.size()));
 }
 
+std::u16string OdbcConnection::version() const {
+    const std::u16string version = info(SQL_DBMS_VER);
+    return version.find(u'.') == 1 ? u'0' + version : version;
+}
+
 SQLUINTEGER OdbcConnection::infoNumber(SQLUSMALLINT what) const {
     SQLUINTEGER number = 0;  // some drivers only set the lower half
     library().SQLGetInfoW(handle_, what, &number, sizeof number, nullptr);

@@ -128,6 +128,8 @@ class OdbcConnection {
     OdbcError error() const { return error(SQL_HANDLE_DBC, handle_); }
     OdbcError error(SQLSMALLINT kind, SQLHANDLE) const;
     std::u16string info(SQLUSMALLINT what) const;
+    // Returns the version of the server, such as "09.6.24" or "15.0.18". Versions can be compared as strings.
+    std::u16string version() const;
     SQLUINTEGER infoNumber(SQLUSMALLINT what) const;  // 0 if the driver has no information
     // Returns an error if the driver doesn't support Unicode and would change characters of the statement,
     // because the result could contain quotes.

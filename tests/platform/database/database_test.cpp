@@ -1,7 +1,10 @@
 #include "platform/database/database.h"
 
 #include <gmock/gmock.h>
+#include <sched.h>
 #include <sqlite3.h>
+#include <sys/mount.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <filesystem>
@@ -272,6 +275,30 @@ TEST_F(SqliteTest, CancelEndsTheRunningStatement) {
     });
     EXPECT_EQ("interrupted", query(*database_, uR"(
         WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n) SELECT max(i) FROM n)"));
+}
+
+TEST_F(SqliteTest, SortsManyRowsWithoutAFolderForTemporaryFiles) {
+    const pid_t child = fork();
+    if (child == 0) {
+        constexpr int cannotMount = 2;
+        if (unshare(CLONE_NEWNS) != 0 || mount("", "/", "", MS_REC | MS_PRIVATE, nullptr) != 0)
+            _exit(cannotMount);
+        for (const char* folder : {"/var/tmp", "/tmp"})
+            if (mount(folder, folder, "", MS_BIND, nullptr) != 0 ||
+                mount("", folder, "", MS_REMOUNT | MS_BIND | MS_RDONLY, nullptr) != 0)
+                _exit(cannotMount);
+        unsetenv("TMPDIR");
+        unsetenv("SQLITE_TMPDIR");
+        std::filesystem::current_path("/tmp");
+        const std::string rows = query(*connect(), uR"(
+            WITH RECURSIVE many(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM many WHERE n < 200000)
+            SELECT n FROM many ORDER BY -n)");
+        _exit(rows.starts_with("200000\n199999\n") ? 0 : 1);
+    }
+    int ended = 0;
+    ASSERT_EQ(waitpid(child, &ended, 0), child);
+    if (WIFEXITED(ended) && WEXITSTATUS(ended) == 2) GTEST_SKIP() << "only root can mount";
+    EXPECT_EQ(ended, 0);
 }
 
 TEST_F(SqliteTest, WritesLiteralsThatReadBackTheSame) {
