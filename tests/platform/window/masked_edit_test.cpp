@@ -496,6 +496,32 @@ TEST_F(MaskedEditTest, SpinsThroughTheSmallestVisiblePartOfADate) {
     }
 }
 
+TEST_F(MaskedEditTest, StepsAndChoosesFromTheLastDateIfTheTextIsInvalid) {
+    struct DateChooser : UserInterface {
+        std::optional<DateTime> chooseDate(const DateRequest& request) override {
+            return shrDateAddDays(request.day, 1);
+        }
+    } user;
+    UserInterfaceScope here(user);
+    const DateTime before = shrDateTimeMake(2026, 6, 15, 10, 30, 0);
+    const auto value = [&] {
+        return toUtf8(shrDateTimeToText(std::get<DateTime>(*edit->value()), DateTimeKind::DateTime));
+    };
+    make({.mask = u"hh:mm", .kind = Kind::DateTime, .spin = MaskSpin{}});
+    edit->setValue(before);
+    typeText(u"9");
+    EXPECT_FALSE(edit->value());
+    typeKey(VK_UP);
+    EXPECT_EQ(value(), "2026-06-15 10:31:00:000000");
+    make({.mask = u"dd.mm.yyyy hh:mm", .kind = Kind::DateTime, .calendar = DateRequest{}});
+    edit->setValue(before);
+    sendMessage(window, EM_SETSEL, 0, -1);
+    typeText(u"31");
+    EXPECT_FALSE(edit->value());
+    typeKey(VK_F4);
+    EXPECT_EQ(value(), "2026-06-16 10:30:00:000000");
+}
+
 TEST_F(MaskedEditTest, TheCalendarSetsTheDate) {
     make({.mask = u"yyyy-mm-dd hh:mm", .kind = Kind::DateTime, .calendar = DateRequest{}});
     edit->setValue(shrDateTimeMake(2003, 7, 4, 12, 30, 0));
