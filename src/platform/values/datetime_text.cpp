@@ -154,6 +154,14 @@ class Reader {
 
 }  // namespace
 
+bool beginsWithDayOrMonth(std::u16string_view text) {
+    if (text.size() < 3 || !isDigit(text[0]) || !isDigit(text[1])) return false;
+    if (!isBetweenParts(text[2]) || text[2] == u'-') return false;
+    const Part first = regionalOrder().front();
+    const int number = textToLong(text.substr(0, 2));
+    return number > 0 && number <= (first == Day ? 31 : first == Month ? 12 : 0);
+}
+
 DateTime shrDateTimeParse(std::u16string_view text, DateTimeKind kind) {
     return Reader(text, kind, regionalOrder()).read();
 }
