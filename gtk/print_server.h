@@ -26,6 +26,13 @@ struct ServerPrinter {
     std::string sides;       // the default of this setting, or empty if it is unknown
     // The possible values of each setting. Settings that the server doesn't know are missing.
     std::map<std::string, std::vector<std::string>> choices;
+    // Some drivers have a setting such as "KMDuplex" instead of "Duplex". The server doesn't know it, and
+    // reports that the printer only prints on one side.
+    struct OwnDuplex {
+        std::string name, byDefault;
+        std::string oneSide;  // the value for printing on one side
+    };
+    OwnDuplex ownDuplex;  // `name` is empty for other drivers
     std::vector<Paper> papers;
     // The limits of other paper sizes, which label and receipt printers accept.
     RVPaper smallest{1, 1}, largest{};

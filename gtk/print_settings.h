@@ -63,7 +63,7 @@ constexpr PrinterOption duplexOption{"sides",
                                      {{"one-sided", "None"},
                                       {"two-sided-short-edge", "DuplexTumble"},
                                       {"two-sided-long-edge", "DuplexNoTumble"}}};
-constexpr std::int32_t oneSide = 1;  // the number of a value of duplexOption
+constexpr std::int32_t oneSide = 1, shortEdge = 2, longEdge = 3;  // values of duplexOption
 constexpr PrinterOption qualityOption{
     "print-quality", "cupsPrintQuality", {{"5", "High"}, {"4", "Normal"}, {"3", "Draft"}, {"3", "Draft"}}};
 

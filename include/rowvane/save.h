@@ -22,7 +22,8 @@ extern "C" {
 enum RVSaveAsResult {
     RV_SAVE_ERR_NO_NAME = -2 /* there is no file name: the user canceled, or the control doesn't show dialogs */
 };
-/* Saves the rows with their stored values.
+/* Saves the rows with their stored values. RV_SAVE_CSV, RV_SAVE_EXCEL8 and other formats with columns omit computed
+ * fields: compute these values in the SELECT statement.
  *
  * `format` is an RVSaveAsType. If it is negative, the file begins with the names of the columns. `encoding` is an
  * RVEncoding, and is only used for text formats. If `fileName` is null or empty, the user is asked for a file.
