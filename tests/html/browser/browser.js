@@ -189,7 +189,9 @@ class Browser {
 class Served {
     static async start(report, database, ...more) {
         const served = new Served();
-        served.process = spawn(process.env.SERVE_REPORT, [report, database, ...more], {stdio: ["ignore", "pipe", "inherit"]});
+        // If the test is killed, the server ends, too. Otherwise, "node --test" would wait for it.
+        served.process = spawn("setpriv", ["--pdeathsig=KILL", process.env.SERVE_REPORT, report, database, ...more],
+                               {stdio: ["ignore", "pipe", "inherit"]});
         const failed = once(served.process, "exit").then(() => { throw new Error("The report can't be served."); });
         failed.catch(() => {});  // later, the process is stopped on purpose
         const [address] = await Promise.race([once(served.process.stdout.setEncoding("utf8"), "data"), failed]);

@@ -177,6 +177,7 @@ var HTRV_RowvaneClass = class {
         this.contextField = document.getElementsByName(this.name + "_context")[0] ?? null;
         if (this.area !== this.listensTo) this.listen();
         if (this.pagingMode === RV_PAGING_XMLCLIENTSIDE) this.startPaging();
+        this.identifyFields();
         this.continueWork();
         RV_cameBack.then(() => this.restoreChanges());
     }

@@ -59,6 +59,19 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         if (update?.context === context) RV_leaveNote(name, JSON.stringify({...update, changes}));
     },
 
+    // Prepares the fields for Firefox, which fills them in again when it restores a closed tab. It finds each field by its
+    // id, so the id contains the key of the row: the page can show other rows by then. Firefox only fills in a textarea if
+    // its text differed from its "value" attribute.
+    identifyFields() {
+        for (const field of this.area?.querySelectorAll("input, select, textarea") ?? []) {
+            const [row, , name] = this.placeOf(field), button = field.type === "radio" ? field.value : "";
+            const id = [this.name, this.rows[row]?.[0].rowId, name, button].join();
+            // If another row has the same key, Firefox finds the field by its name.
+            if (!field.id && !document.getElementById(id)) field.id = id;
+            if (field.type === "textarea") field.setAttribute("value", field.defaultValue);
+        }
+    },
+
     restoreChanges() {
         // Changes that the user made while the page was still loading are newer.
         const isNewer = (row, column, field) => this.rows[row]?.[0].colModified[column] ||

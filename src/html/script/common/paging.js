@@ -188,6 +188,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         Object.assign(created[0], {isInserted: true, number: this.nextNumber++});
         this.rows.splice(row, 0, created);
         if (this.rowInfos.length > 0) this.rowInfos.splice(row, 0, new HTRV_RowInfoClass(created[0].rowId, 0));
+        this.identifyFields();
         ++this.rowCount;
         this.firstRow = row - (row % this.pageSize);
         this.showMovedRows();
