@@ -51,9 +51,9 @@ bool isBetweenParts(char16_t);
 // year.
 bool beginsWithMinutes(std::u16string_view);
 
-// Returns true if the first two digits of a text are the day or month with which the region begins, and not a
-// short year: "24." This is only needed if the format begins with the year. Returns false if a hyphen or a
-// space follows, or if there is no such day or month.
+// Returns true if a text such as "24.12.26" begins with the day or month, like the dates of the region, and
+// not with a short year. This is only needed if the format begins with the year. Returns false if a hyphen or
+// a space follows the two digits, or if there is no such day or month.
 bool beginsWithDayOrMonth(std::u16string_view);
 
 // A month at the start of a text, with its long or short name in the language of the settings or in English,

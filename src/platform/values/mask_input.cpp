@@ -335,7 +335,7 @@ void MaskInput::complete(Entry& now) const {
 // Returns true if the user has omitted the year, and types the time in its place: "10:15" after "24.12."
 bool MaskInput::omitsYear(const Entry& now, std::u16string_view typed) const {
     const std::size_t place = places_.nextPlace(now.caret), end = places_.endOfPart(place);
-    // In "24.12.26" for "yyyy-mm-dd", the year is in the place of the day.
+    // In "24.12.26" for "yyyy-mm-dd", the user types the year in the place of the day.
     const bool isYear = places_.isYear(place) || (places_.isLongYear(0) && now.text[3] == missing);
     if (!isYear || end != places_.endOfDate()) return false;
     TypedText time(typed);

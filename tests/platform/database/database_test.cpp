@@ -278,9 +278,9 @@ TEST_F(SqliteTest, CancelEndsTheRunningStatement) {
 }
 
 TEST_F(SqliteTest, SortsManyRowsWithoutAFolderForTemporaryFiles) {
+    constexpr int cannotMount = 2;
     const pid_t child = fork();
     if (child == 0) {
-        constexpr int cannotMount = 2;
         if (unshare(CLONE_NEWNS) != 0 || mount("", "/", "", MS_REC | MS_PRIVATE, nullptr) != 0)
             _exit(cannotMount);
         for (const char* folder : {"/var/tmp", "/tmp"})
@@ -297,7 +297,7 @@ TEST_F(SqliteTest, SortsManyRowsWithoutAFolderForTemporaryFiles) {
     }
     int ended = 0;
     ASSERT_EQ(waitpid(child, &ended, 0), child);
-    if (WIFEXITED(ended) && WEXITSTATUS(ended) == 2) GTEST_SKIP() << "only root can mount";
+    if (WIFEXITED(ended) && WEXITSTATUS(ended) == cannotMount) GTEST_SKIP() << "only root can mount";
     EXPECT_EQ(ended, 0);
 }
 

@@ -157,7 +157,7 @@ TEST(MaskInput, CalculatesTheValueFromTheTypedCharacters) {
     }
 }
 
-TEST(MaskInput, ADayIsNotTheYearAlsoAfterItIsCorrected) {
+TEST(MaskInput, ADayDoesNotBecomeTheYearWhenItIsCorrected) {
     settings().set(u"intl", u"sShortDate", u"dd.mm.yyyy");
     const std::pair<const char16_t*, const char*> cases[] = {
         {u"31.06.26", "refused"},

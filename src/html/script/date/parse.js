@@ -57,9 +57,9 @@ function RV_beginsWithMinutes(text) {
     return text[0] === ":" || (/^\D\d/.test(text) && text[0] === RV_timeFormat.replace(/^h+/i, "")[0]);
 }
 
-// Returns whether the first two digits of a text are the day or month with which the region begins, and not a
-// short year: "24." This is only needed if the format begins with the year. Returns false if a hyphen or a
-// space follows, or if there is no such day or month.
+// Returns whether a text such as "24.12.26" begins with the day or month, like the dates of the region, and not
+// with a short year. This is only needed if the format begins with the year. Returns false if a hyphen or a
+// space follows the two digits, or if there is no such day or month.
 function RV_beginsWithDayOrMonth(text) {
     const number = Number(/^(\d\d)[/,.:]/.exec(text)?.[1]);
     return number > 0 && number <= {d: 31, m: 12, y: 0}[RV_dateOrder()[0]];
