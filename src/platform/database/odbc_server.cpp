@@ -163,6 +163,7 @@ constexpr OdbcServer servers[] = {
 };
 constexpr OdbcServer anyServer;
 
+static_assert(servers[0].name == u"PostgreSQL" && servers[1].name == u"MariaDB");
 // Old versions, which need other conditions.
 constexpr OdbcServer oldServers[] = {
     [] {

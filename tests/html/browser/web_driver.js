@@ -26,7 +26,8 @@ class WebDriver extends Browser {
     // Repeats `work` until it returns a result. Gives up after two minutes.
     async retry(work) {
         for (const start = performance.now();; await sleep(20)) {
-            const isLast = this.process.exitCode !== null || performance.now() - start > 120000;
+            const {exitCode, signalCode} = this.process;
+            const isLast = (exitCode ?? signalCode) !== null || performance.now() - start > 120000;
             try {
                 const result = await work();
                 if (result) return result;
