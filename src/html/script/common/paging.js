@@ -222,7 +222,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         const deleted = this.rows[row];
         if (!deleted) return false;
         // The server has no key for a row that is new there, so it must delete this row itself.
-        const isNewThere = !deleted[0].isInserted && (deleted[0].itemStatus & RV_ITEMSTATUS_NEW) !== 0;
+        const isNewThere = !deleted[0].isInserted && deleted.isNew;
         if (isNewThere || !this.hasKey(deleted)) return false;
         this.leaveField();
         for (const element of this.rowElements(row)) element.remove();
