@@ -252,10 +252,26 @@ test("accepts text in a new row after a missing value was refused", async () => 
 });
 
 test("replaces the text of a clicked field, although a message hides the release of the button", async () => {
-    const place = await browser.place(await field("ordered", 0));
-    await browser.send("Input.dispatchMouseEvent", {type: "mousePressed", ...place, button: "left", clickCount: 1});
-    await browser.type("01.12.2025");
-    assert.strictEqual(await valueOf("ordered", 0), "01.12.2025");
+    const ordered = await field("ordered", 0);
+    for (const clicksAgain of [true, false]) {
+        await browser.open(served.address);
+        const place = await browser.place(ordered);
+        await browser.send("Input.dispatchMouseEvent", {type: "mousePressed", ...place, button: "left", clickCount: 1});
+        if (clicksAgain) await browser.click(ordered);
+        await browser.type("01.12.2025");
+        assert.strictEqual(await valueOf("ordered", 0), "01.12.2025");
+    }
+});
+
+test("selects the text of the current field again if a click into it activates the window", async () => {
+    const ordered = await field("ordered", 0);
+    const select = async () => {
+        await browser.click(ordered);
+        await browser.until(`(field => field.selectionEnd - field.selectionStart === field.value.length)(document.querySelector("${ordered}"))`);
+    };
+    await select();
+    await browser.evaluate("void (document.hasFocus = () => false)");  // headless browsers have no other windows
+    await select();
 });
 
 test("refuses an invalid value", async () => {
