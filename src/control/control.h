@@ -76,6 +76,7 @@ class RVRowvaneCtrl : public ControlView {
     void showEditorText(std::u16string_view text) override;
     void reloadEditor() override;
     bool finishInput() override;
+    bool maskRefusesText() override { return editor_.maskRefusesText(); }
     int inkStatus() override { return editor_.inkStatus(); }
 
  private:

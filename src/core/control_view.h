@@ -52,6 +52,9 @@ class ControlView {
     // Called before the pending edit is accepted. Recognizes the user's handwriting as text, and continues an
     // interrupted edit if the current cell is its item. Returns false while the user is still writing.
     virtual bool finishInput() { return true; }
+    // Returns whether the editor contains typed text that isn't a value of its edit mask. Text that the host
+    // program has put into the editor needn't fit the mask.
+    virtual bool maskRefusesText() { return false; }
     // Returns the state of the handwriting control. 0 means that it is idle or doesn't exist.
     virtual int inkStatus() { return 0; }
     // Called before and after another cell becomes current, to repaint the marks of the current cell.

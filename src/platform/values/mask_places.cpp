@@ -56,10 +56,6 @@ bool MaskPlaces::findInDate(const EditMask& mask) {
     return true;
 }
 
-std::size_t MaskPlaces::startOf(Part part) const {
-    return static_cast<std::size_t>(std::ranges::find(parts_, part) - parts_.begin());
-}
-
 std::size_t MaskPlaces::endOfPart(std::size_t position) const {
     const Part part = partAt(position);
     while (part != Part::None && partAt(position) == part) ++position;
