@@ -159,7 +159,7 @@ class Browser {
         }
     }
     async press(key, modifiers = 0) {
-        const codes = {Tab: 9, Enter: 13, Escape: 27, Delete: 46, Backspace: 8, ArrowDown: 40, ArrowUp: 38, F4: 115, a: 65, c: 67};
+        const codes = {Tab: 9, Enter: 13, Escape: 27, Delete: 46, Backspace: 8, ArrowDown: 40, ArrowUp: 38, End: 35, F4: 115, a: 65, c: 67};
         const params = {key, code: key.length === 1 ? "Key" + key.toUpperCase() : key,
                         windowsVirtualKeyCode: codes[key], modifiers};
         const text = key === "Enter" ? "\r" : undefined;

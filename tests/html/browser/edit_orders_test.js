@@ -269,9 +269,14 @@ test("selects the text of the current field again if a click into it activates t
         await browser.click(ordered);
         await browser.until(`(field => field.selectionEnd - field.selectionStart === field.value.length)(document.querySelector("${ordered}"))`);
     };
-    await select();
-    await browser.evaluate("void (document.hasFocus = () => false)");  // headless browsers have no other windows
-    await select();
+    // Headless browsers have no other windows. Some browsers focus the field before the press, others activate the window
+    // after it.
+    for (const activate of ["target.blur(), target.focus()", "document.hasFocus = () => false"]) {
+        await browser.open(served.address);
+        await select();
+        await browser.evaluate(`addEventListener("mousedown", ({target}) => void (${activate}), {capture: true, once: true})`);
+        await select();
+    }
 });
 
 test("refuses an invalid value", async () => {

@@ -106,6 +106,23 @@ for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"], ["xmlweb", "shop
         }
     });
 
+    test(`Keys that follow a press immediately keep the text that isn't selected, as ${kind}`, async context => {
+        await start(context);
+        await type(prefix + "city_0", "Stoke on Trent");
+        const {x, y} = await browser.place(field("city")), shift = 8;
+        const mouse = (type, x) => browser.send("Input.dispatchMouseEvent", {type, x, y, button: "left", buttons: 1, clickCount: 1});
+        await mouse("mousePressed", x - 50);
+        await browser.press("End");
+        await browser.type("s");
+        assert.strictEqual(await valueOf(prefix + "city_0"), "Stoke on Trents");
+        await mouse("mouseReleased", x - 50);
+        await browser.click(field("age"));
+        for (const [type, place] of [["mousePressed", x - 50], ["mouseMoved", x - 40], ["mouseMoved", x - 30]]) await mouse(type, place);
+        await browser.send("Input.dispatchKeyEvent", {type: "keyDown", text: "X", key: "X", modifiers: shift});
+        assert.match(await valueOf(prefix + "city_0"), /^S.*X.*on Trents$/);
+        await mouse("mouseReleased", x - 30);
+    });
+
     test(`Only changed fields are saved if the browser restores all of them, as ${kind}`, async context => {
         await start(context);
         await browser.evaluate(`(box => {
