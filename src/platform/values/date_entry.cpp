@@ -63,7 +63,7 @@ class DateEntry {
     // Returns true if the typed digits are only a date if they aren't in the mask: "260105" and "20260105" are
     // 5 January 2026, although they also fit "yyyy-mm-dd" and "mm/dd/yyyy".
     bool isOtherDate() const {
-        if (start_ > 0 || places_.endOfDate() == 0 || typed_.size() < 6 || typesSeparators_) return false;
+        if (typesSeparators_ || places_.endOfDate() == 0) return false;
         std::u16string inMask = now_.text.substr(0, now_.caret) + places_.emptyText().substr(now_.caret);
         std::ranges::replace(inMask, MaskPlaces::blank, u'0');
         return !mask_.parse(inMask) && mask_.parse(typed_);
