@@ -106,7 +106,9 @@ void LibraryCall::sendDeferred() {
 }
 
 void throwIfDestroyed(const RVInstance& instance) {
-    if (!findInstance(instance.id)) throw InstanceDestroyed{instance.id};
+    // A report inside a destroyed one is only destroyed when the memory of that report is freed.
+    for (const RVInstance* around = &instance; around; around = around->parent)
+        if (!findInstance(around->id)) throw InstanceDestroyed{around->id};
 }
 
 bool isInHostCallback(const RVInstance& instance) {

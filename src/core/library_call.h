@@ -94,8 +94,8 @@ class LibraryCall {
     int pauses_ = 0;
 };
 
-// Throws InstanceDestroyed if the control no longer exists. Call this after work that can send events, if
-// the caller must not continue without the control.
+// Throws InstanceDestroyed if the control or a report around it no longer exists. Call this after work that
+// can send events, if the caller must not continue without the control.
 void throwIfDestroyed(const RVInstance&);
 
 // Returns true if a query is active that doesn't allow changes of this control. The exported functions then

@@ -35,14 +35,6 @@ struct GroupBreaks {
         auto start = from(row);
         return start != starts.end() && start->row == row ? start->level : none;
     }
-
-    // Call this when the same rows are shown with another log. If `before` was their last state, they are now
-    // in the state `now`. Otherwise, the groups must be computed again.
-    void moveOn(RowLog::Moment before, RowLog::Moment now) {
-        if (before == RowLog::Moment()) now = before;
-        for (RowLog::Moment* moment : {&found, &arranged})
-            *moment = *moment == before ? now : RowLog::Moment();
-    }
 };
 
 // Returns the groups of a report for its current rows, without moving rows. Code that needs sorted groups

@@ -299,6 +299,22 @@ TEST_F(NestedReports, AreSearchedForAgainWhenTheLibraryIsSet) {
     connection = known;
 }
 
+TEST_F(NestedReports, AreRetrievedWhenAConnectionIsSet) {
+    for (const bool hasWindow : {false, true}) {
+        form = hasWindow ? open(composite(u"retrieved")) : compileControl(this, composite(u"retrieved"));
+        nameLibrary(form);
+        inner = rvFindChildInstance(form, u"r");
+        EXPECT_EQ(rvRowCount(inner), 0);
+        rvStgFree(inner, rvModify(inner, u"rowvane.detail.height=30"));
+        if (hasWindow) paint();
+        rvSetTrans(form, connection);
+        if (hasWindow) paint();
+        EXPECT_EQ(rvRowCount(hasWindow ? inner : rvFindChildInstance(form, u"r")), 3);
+        rvFree(form);
+    }
+    form = nullptr;
+}
+
 TEST_F(NestedReports, AreAvailableAsSoonAsTheirLibraryIs) {
     const std::filesystem::path away = folder.string() + "-away";
     for (const bool isList : {true, false}) {
