@@ -69,8 +69,10 @@ std::size_t MaskPlaces::nextPlace(std::size_t position) const {
 
 bool MaskPlaces::fits(std::u16string_view text) const {
     if (text.size() != size()) return false;
-    for (std::size_t i = 0; i < text.size(); ++i)
-        if (!canType(i) && text[i] != emptyText_[i]) return false;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        const bool isOfDate = emptyText_[i] == blank, isEmpty = text[i] == u' ' || text[i] == blank;
+        if (canType(i) ? isOfDate && !isDigit(text[i]) && !isEmpty : text[i] != emptyText_[i]) return false;
+    }
     return true;
 }
 
