@@ -13,7 +13,7 @@
 
 namespace rowvane {
 
-// The space for a nested report.
+// The space for a nested report. RVSlidingObject::reportHeight determines where it begins.
 struct NestedPlace {
     std::int32_t pageHeight = 0;  // of the outer report; 0: no pages
     std::int32_t y = 0;           // the position on the page where it begins
