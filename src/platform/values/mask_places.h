@@ -21,6 +21,9 @@ class MaskPlaces {
 
     // Marks the places of a date or time that have no digit.
     static constexpr char16_t blank = u'_';
+    // Marks a deleted character in a text that doesn't have the form of the mask. A typed one takes its
+    // place.
+    static constexpr char16_t deleted = u'\0';
 
     std::size_t size() const { return parts_.size(); }
     bool canType(std::size_t position) const { return partAt(position) != Part::None; }

@@ -17,7 +17,4 @@ MaskedText enterText(const EditMask&, const MaskPlaces&, const std::u16string& t
 MaskedText enterBesideMask(const EditMask&, const MaskPlaces&, const std::u16string& text, std::size_t start,
                            std::u16string_view typed);
 
-// Marks a deleted character in a text that doesn't have the form of the mask. A typed one takes its place.
-inline constexpr char16_t deletedCharacter = u'\0';
-
 }  // namespace rowvane
