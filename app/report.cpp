@@ -742,8 +742,9 @@ void Report::writePictures(const std::string& name) {
     const std::string ownName = property("rowvane.print.filename");  // escaped, as rvModify expects it
     modify("rowvane.print.filename=\"" + escaped + "\"");
     const std::vector<PageFile> before = laterPages(name);
-    if (send(RV_MSG_PRINT) < 0) fail(name + ": ", "The pages can't be written.");
+    const bool isWritten = send(RV_MSG_PRINT) >= 0;
     modify("rowvane.print.filename=\"" + ownName + "\"");
+    if (!isWritten) fail(name + ": ", "The pages can't be written.");
     printMessage();
     // Don't delete pages of an earlier run: they may belong to another report.
     std::vector<PageFile> others = laterPages(name);
