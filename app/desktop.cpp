@@ -61,7 +61,7 @@ Desktop::~Desktop() {
 
 void Desktop::show(Report& report) {
     report_ = &report;
-    report.open();
+    report.open([this](const std::string& text) { library_->showMessage(text); });
 }
 
 bool Desktop::save() {

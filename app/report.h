@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <iosfwd>
 #include <memory>
 #include <optional>
@@ -27,13 +28,16 @@ class Report {
     void retrieve(const std::vector<std::string>& arguments);
     // Fits a generated layout to the retrieved rows.
     void fitToRows();
-    // Creates the window of the report.
-    void open();
+    // Creates the window of the report, which shows messages to the user with this function.
+    void open(std::function<void(const std::string&)> showMessage);
     // Returns false if the user has closed the window.
     bool isOpen() { return rvShowWindow(window_, 1) == 0; }
     // Saves the changes in the database. Returns false if that fails, after a message to the user. Throws a
     // std::runtime_error with the reason if these rows can never be saved.
     bool save();
+    // Accepts the pending edit. Returns false if it is invalid, or if a changed row lacks a required value.
+    // The user then gets a message, and the cell is selected.
+    bool hasRequiredValues();
     // Appends the rows of a file. Its extension selects the format.
     void import(const std::string& file);
     void modify(const std::string& statements);
@@ -64,6 +68,8 @@ class Report {
     void writeWebPage(const std::string& name, int saveAs);
     void writePictures(const std::string& name);
     std::string property(const std::string& name);
+    // Returns the value of an attribute in a row.
+    std::string propertyIn(std::int32_t row, const std::string& name);
     // Prints the last message of the library, unless it was printed before.
     void printMessage();
     int windowWidth();
@@ -89,6 +95,7 @@ class Report {
     bool isComplete_ = true;
     bool writesReport_ = false;  // writes pages or rows, not only definitions
     RVHandle window_ = nullptr;
+    std::function<void(const std::string&)> showMessage_;
     bool hasOwnRows_ = false;
     bool showsLayout_ = false;                  // false if the output only contains data
     bool isGenerated_ = false;                  // for --select

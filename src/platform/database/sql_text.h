@@ -88,9 +88,11 @@ std::vector<SqlTable> shrSqlParse(std::u16string_view sql, SqlDialect);
 // Returns true if rows are combined from several tables. A UNION is no join.
 bool shrSqlIsJoin(std::u16string_view sql, SqlDialect);
 
-// Returns the expression with this number (from 1) in the select list, without its alias. Returns nullopt if
-// there are fewer, or if it is a "*" or follows one.
+// Returns the expression with this number in the select list, without its alias. Numbers begin with 1, or
+// with -1 at the end of the list. Returns nullopt if there are fewer, or if there is a "*" up to this place.
 std::optional<std::u16string> shrSqlSelectColumnExpr(std::u16string_view sql, int number, SqlDialect);
+// Returns a select that only reads this expression from the same tables, without the conditions.
+std::u16string shrSqlSelectOther(std::u16string_view sql, std::u16string_view expression, SqlDialect);
 // Returns all expressions of the select list before the first "*".
 struct SqlSelected {
     std::u16string expression;

@@ -113,8 +113,9 @@ std::optional<PrinterName> shrGetDefaultPrinter() {
 Printer::Printer(PrinterName name, const DEVMODE* settings, const PaperBorder& border)
     : name_(std::move(name)), border_(border) {
     constexpr std::u16string_view pictures = u".png";
-    bool asPictures = !name_.isPdfFile && name_.port.size() > pictures.size() &&
-                      equalCaseBlind(name_.port.substr(name_.port.size() - pictures.size()), pictures);
+    const bool asPictures = !name_.isPdfFile && name_.port.size() > pictures.size() &&
+                            equalCaseBlind(name_.port.substr(name_.port.size() - pictures.size()), pictures);
+    isForPaper_ = !name_.isPdfFile && !asPictures;
     if (asPictures)
         pages_ = std::make_unique<PicturePages>();
     else

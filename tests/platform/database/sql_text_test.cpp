@@ -213,6 +213,8 @@ TEST(SqlText, ReturnsSelectedExpressionsWithoutAliases) {
     EXPECT_FALSE(shrSqlSelectColumnExpr(sql, 11, standardSql));
     EXPECT_EQ(shrSqlSelectColumnExpr(u"select a, t.*, b from t", 1, standardSql), u"a");
     EXPECT_FALSE(shrSqlSelectColumnExpr(u"select a, t.*, b from t", 3, standardSql));
+    EXPECT_EQ(shrSqlSelectColumnExpr(u"select a, t.*, b c from t", -1, standardSql), u"b");
+    EXPECT_FALSE(shrSqlSelectColumnExpr(u"select a, t.*, b from t", -3, standardSql));
     EXPECT_FALSE(shrSqlSelectColumnExpr(u"delete from t", 1, standardSql));
     EXPECT_EQ(shrSqlSelectColumnExpr(u"select count(*)", 1, standardSql), u"count(*)");
 }
