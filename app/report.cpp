@@ -83,7 +83,7 @@ std::u16string readDefinition(const std::string& name) {
 // Returns the words of a heading, such as "Customer name" for a property with quotes, a line break and a
 // colon.
 std::string wordsOf(const std::string& heading) {
-    static const std::regex word("[^\":\\s]+");
+    static const std::regex word("[^~\":\\s]+");
     std::string words;
     for (std::sregex_iterator found(heading.begin(), heading.end(), word), end; found != end; ++found)
         words += (words.empty() ? "" : " ") + found->str();

@@ -170,6 +170,8 @@ TEST(SyntaxGenerator, RecognizesNumbersWithoutRows) {
         {u"+amount", true},
         {u"+city", false},
         {u"CASE WHEN amount > 0 THEN 'paid' ELSE amount + 1 END", false},
+        {u"CASE city WHEN 'Bonn' THEN amount WHEN 'Kiel' THEN NULL ELSE 0.5 END", true},
+        {u"amount * CASE WHEN amount > 0 THEN 0.19 ELSE 0.07 END", true},
         {u"'2 * 3'", false},
     };
     for (const std::u16string_view before : {u"", u"*, ", u"o.*, city, "})
@@ -184,6 +186,14 @@ TEST(SyntaxGenerator, RecognizesNumbersWithoutRows) {
                       isNumber ? "number" : "char(1000000)")
                 << toUtf8(select);
         }
+    // A column of a view can be such an expression.
+    auto database = shop();
+    run(*database, u"CREATE VIEW town AS SELECT *, sum(amount) AS total, city || '*' AS star FROM orders");
+    auto text = syntaxFromSql(database, u"SELECT * FROM town WHERE city = :town",
+                              {{u"town", RVColumnType::Char}}, u"");
+    ASSERT_TRUE(text) << toUtf8(text.error().text);
+    EXPECT_EQ(toUtf8(describeProperties(*compileReport(text->definition), u"total.coltype star.coltype")),
+              "number\nchar(1000000)");
 }
 
 // Integer columns of SQLite store 64 bits, such as times in milliseconds and file sizes.

@@ -809,6 +809,7 @@ Result<std::unique_ptr<Database>> connectSqlite(const DbLogin& login, ConnectFor
             u"SELECT 1 FROM $nsqlite_schema s, pragma_foreign_key_list(s.name, $o) f "
             u"WHERE s.type = 'table' AND f.\"table\" = $t COLLATE NOCASE UNION ALL "
             u"SELECT 1 FROM $nsqlite_schema WHERE type = 'trigger' AND tbl_name = $t COLLATE NOCASE",
+        .view = u"SELECT sql FROM $nsqlite_schema WHERE type = 'view' AND name = $t COLLATE NOCASE",
         // Other connections can't access databases in memory, so use `home` as their name.
         .place =
             u"SELECT coalesce(nullif(d.file, ''), $h || d.name) || char(10) || lower(t.name) "
