@@ -419,6 +419,15 @@ TEST_F(MaskedEditTest, AFullFieldRequestsTheNextOne) {
     EXPECT_EQ(skips, 0);
     typeText(u"3");
     EXPECT_EQ(skips, 1);
+    // The user can group the characters in another way.
+    for (const auto& [mask, typed] : {std::pair(u"######", u"312-55"), {u"(###) ###-####", u"3125 5501 4"}}) {
+        make({.mask = mask, .autoSkip = true});
+        skips = 0;
+        typeText(typed);
+        EXPECT_EQ(skips, 0) << toUtf8(text());
+        typeText(u"7");
+        EXPECT_EQ(skips, 1) << toUtf8(text());
+    }
 }
 
 TEST_F(MaskedEditTest, SpinsThroughValuesWithinTheRange) {
