@@ -157,6 +157,15 @@ TEST_F(TypedValues, KeepTheYearThatTheUserTypedThroughAMask) {
     EXPECT_EQ(value(), "00:00:00:000000");
 }
 
+TEST_F(TypedValues, AreScrolledIfTheyAreLongerThanTheMask) {
+    openColumn(u"type=date", u"1999-05-06", u"editmask.mask=\"mm/dd/yy\"");
+    typeText(u"07/04/2026");
+    click(window, {48, 5});  // at the right edge of the cell
+    std::uint32_t caret = 0;
+    sendMessage(focusWindow(), EM_GETSEL, reinterpret_cast<WParam>(&caret), 0);
+    EXPECT_EQ(caret, 10u);
+}
+
 // Two cells show different parts of one date and time.
 TEST_F(TypedValues, KeepWhatTheirMaskDoesNotShow) {
     show(uR"(

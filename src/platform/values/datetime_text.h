@@ -12,8 +12,8 @@ enum class DateTimeKind { DateTime = 1, Date = 2, Time = 3 };
 
 // Reads a date and time as users type it: "7/4/03 10:30 pm" or "July 4, 2003". Day, month and year have the
 // order of the regional short date, but if the text begins with four digits, they are the year, and month and
-// day follow. The years 50 to 99 are in the 20th century. A missing time is midnight. Returns null if the
-// date is missing or invalid.
+// day follow. Before the name of a month, a short number is the day if possible: "24 dec 26". The years 50 to
+// 99 are in the 20th century. A missing time is midnight. Returns null if the date is missing or invalid.
 DateTime shrDateTimeParse(std::u16string_view text, DateTimeKind kind);
 // Reads the forms that programs exchange: "20030704" and "2003-07-04T10:30:00.5". Also reads "65-03-04",
 // because 65 can't be a day. Returns null for all other dates with a two-digit year, such as "12-13-03": only

@@ -97,18 +97,38 @@ function RV_hasLiterals(section, text) {
     return section.parts.some((part) => typeof part === "string") && section.parts.every(fits) && typed.rest === "";
 }
 
+// Removes the separators from a text that has others than the mask. Each group of characters is a part of the
+// mask, and blanks complete it. If the groups don't fit, the user has formed others: "DE 89 3704 0044" for
+// "!!## #### ####". Returns the text unchanged if it has a character too many: "1.555" for "##.##", or
+// "80-555-10001" for "(###) ###-####".
+function RV_withoutSeparators(text, parts) {
+    const places = parts.map((part) => (part.place ? "\0" : part)).join("");
+    const acceptsSigns = parts.some(({place}) => place === "rest" || (place && RV_characterAt(place, "-") === "-"));
+    if (acceptsSigns || /[\p{L}\p{N}]/u.test(places)) return text;
+    const groups = text.match(/[\p{L}\p{N}]+/gu) ?? [text], ends = [0];
+    for (const part of places.match(/\0+/g) ?? []) ends.push(ends.at(-1) + part.length);
+    let inParts = "";
+    for (const group of groups) inParts = inParts.padEnd(ends.find((end) => end >= inParts.length)) + group;
+    if (inParts.length <= ends.at(-1)) return inParts;
+    const isLastFull = groups.at(-1).length >= ends.at(-1) - ends.at(-2);
+    const hasNumbers = /\0.*[.,:/].*\0/.test(places);
+    return hasNumbers || (groups.length === ends.length - 1 && isLastFull) ? text : groups.join("");
+}
+
 // Returns the value of a text that the user typed in place of another value. It doesn't include the literals
 // of the format, unless the previous value did. Returns undefined if the text doesn't fit a mask.
 function RV_readTypedString(text, format, before, isMask) {
     const sections = format ? RV_readFormat(format, RV_StringSection, 2) : null;
     if (!sections) return text;
     let typed = text.replace(/ +$/, ""), plain = RV_parseStringAgainstMask(text, format);
-    if (isMask && plain === undefined) {
-        // The user can leave out the literals of a mask.
-        const whole = RV_FormatString(format, typed);
-        plain = RV_parseStringAgainstMask(whole, format);
-        if (plain?.toLowerCase() !== typed.toLowerCase()) return undefined;
-        typed = whole;
+    // The user can leave out the literals of a mask, or type other separators. If the mask has none, a space
+    // also fits in the place of a digit.
+    const {parts} = sections[0], isOfPlaces = parts.every((part) => part.place);
+    if (isMask && (plain === undefined || (isOfPlaces && parts.some(({place}) => /[#0]/.test(place))))) {
+        const characters = RV_withoutSeparators(typed, parts);
+        typed = RV_FormatString(format, characters);
+        plain = RV_parseStringAgainstMask(typed, format);
+        if (plain?.toLowerCase() !== characters.toLowerCase()) return undefined;
     }
     if (plain && RV_hasLiterals(sections[0], before ?? "")) return typed;
     // If the format isn't a mask, text without its literals is valid, too.
