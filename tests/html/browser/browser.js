@@ -28,6 +28,7 @@ class Browser {
         await browser.send("Page.enable");
         await browser.send("Runtime.enable");
         browser.problems = [];
+        browser.messages = [];  // of alert and confirm
         return browser;
     }
 
@@ -36,6 +37,10 @@ class Browser {
             this.problems.push(message.params.exceptionDetails.exception?.description ?? message.params.exceptionDetails.text);
         if (message.method === "Page.loadEventFired") this.loaded?.();
         if (message.method === "Fetch.requestPaused") this.respond(message.params.requestId);
+        if (message.method === "Page.javascriptDialogOpening") {
+            this.messages.push(message.params.message);
+            this.send("Page.handleJavaScriptDialog", {accept: true});
+        }
         const waiting = this.waiting.get(message.id);
         if (!waiting) return;
         this.waiting.delete(message.id);

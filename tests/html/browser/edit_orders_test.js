@@ -277,6 +277,12 @@ test("selects the text of the current field again if a click into it activates t
         await browser.evaluate(`addEventListener("mousedown", ({target}) => void (${activate}), {capture: true, once: true})`);
         await select();
     }
+    // If the user has typed a text and copied it, the click only moves the caret.
+    await browser.type("01.12.2025");
+    await browser.evaluate("document.activeElement.select()");
+    await browser.click(ordered);
+    await browser.type("x");
+    assert.strictEqual((await valueOf("ordered", 0)).replace("x", ""), "01.12.2025");
 });
 
 test("refuses an invalid value", async () => {

@@ -111,6 +111,7 @@ beforeEach(() => {
     sql("CREATE TABLE article (id INTEGER PRIMARY KEY, name TEXT, size TEXT, price INTEGER);" +
         "INSERT INTO article VALUES (1, 'Hoe', 'S', 10), (2, 'Pot', 'L', 20), (3, 'Rake', 'S', 30), (4, 'Axe', 'S', 40)");
     browser.problems = [];
+    browser.messages = [];
 });
 afterEach(() => assert.deepStrictEqual(browser.problems, []));
 

@@ -117,7 +117,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
 
     leaveField() {
         this.currentControl?.blur();
-        this.currentControl = null;
+        this.currentControl = this.focusedField = null;
         this.currRow = this.actionRow = -1;
         this.showRowFocusIndicator(this.indicatorRow, false);
     },
