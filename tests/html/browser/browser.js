@@ -76,7 +76,7 @@ class Browser {
 
     // Loads another page like `turning`. `respond` handles its first request instead of the server.
     async turningWith(respond, work) {
-        await this.send("Fetch.enable");
+        await this.send("Fetch.enable", {patterns: [{resourceType: "Document"}]});  // not the icon of the website
         const responded = new Promise(resolve => {
             this.respond = requestId => {
                 this.respond = id => this.send("Fetch.continueRequest", {requestId: id});
