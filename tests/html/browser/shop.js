@@ -81,7 +81,7 @@ const serve = async (context, definition, {statements = "", isKept = true, kind 
         if (request.url !== "/next") return response.writeHead(404).end();
         // Requests are processed one after the other.
         last = last.then(() => perform(Object.fromEntries(new URLSearchParams(body)))).then(async () => {
-            const page = await call("page", "shop", kind);
+            const page = (request.method === "POST" && await served.respond?.()) || await call("page", "shop", kind);
             response.writeHead(200, {"content-type": "text/html"});
             response.end(`<!DOCTYPE html><meta charset="utf-8">${around.replace("PAGE", () => page)}`);
         });

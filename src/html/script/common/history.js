@@ -67,9 +67,11 @@ Object.assign(HTRV_RowvaneClass.prototype, {
     },
 
     // Returns a text by which the page finds a row after the server has generated it again. New rows can have the same key,
-    // so they are found by their number, unless the request has inserted or deleted a row.
+    // so they are found by their number, unless the request has inserted or deleted a row. After a new row was saved, the
+    // server can offer the next one on a page that looks the same, but `newRowsOf` is different there.
     identityOf(row) {
-        return row.isNew ? [row[0].number, this.rowCount, this.bIsQueryMode].join() : row[0].rowId;
+        const {rowId, newRowsOf, number} = row[0];
+        return row.isNew ? [newRowsOf, number, this.rowCount, this.bIsQueryMode].join() : rowId;
     },
 
     // Prepares the fields for Firefox, which fills them in again when it restores a closed tab. It finds each field by its
