@@ -454,10 +454,12 @@ class RowScript {
 
     void writeRows() {
         const RVRowRecord* firstNew = nullptr;
+        std::vector<std::int32_t> pending;  // new rows that the user has filled in
         forEachRow(u"rows", [&](std::int32_t row, const RVRowRecord& record) {
             out_.number(record.isNew() ? isNew : 0);
             writeValues(row, record);
             if (record.isNew() && !firstNew) firstNew = &record;
+            if (record.isNew() && record.isPending()) pending.push_back(row);
         });
         if (!firstNew || instance_.queryMode) return;
         // New rows have no key, so they are identified by their set of rows and the first new one.
@@ -465,6 +467,10 @@ class RowScript {
         appendNumber(id, static_cast<std::int64_t>(servedPages(instance_).rowsNumber));
         appendNumber(id += u' ', firstNew->id);
         out_.textMember(u"newRowsOf", id);
+        out_.name(u"pendingRows");
+        out_.open(u'[');
+        for (const std::int32_t row : pending) out_.number(row);
+        out_.close(u']');
     }
 
     void writeRowToAdd(RowToAdd& row) {

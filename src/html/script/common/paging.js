@@ -115,6 +115,14 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         }
     },
 
+    // Shows the page that contains a row.
+    turnToRow(row) {
+        if (row >= this.firstRow && row <= this.lastRow) return;
+        this.leaveField();
+        this.firstRow = row - (row % this.pageSize);
+        this.showRows();
+    },
+
     leaveField() {
         this.currentControl?.blur();
         this.currentControl = this.focusedField = null;
