@@ -453,10 +453,24 @@ class RowScript {
     }
 
     void writeRows() {
-        forEachRow(u"rows", [this](std::int32_t row, const RVRowRecord& record) {
+        const RVRowRecord* firstNew = nullptr;
+        std::vector<std::int32_t> pending;  // new rows that the user has filled in
+        forEachRow(u"rows", [&](std::int32_t row, const RVRowRecord& record) {
             out_.number(record.isNew() ? isNew : 0);
             writeValues(row, record);
+            if (record.isNew() && !firstNew) firstNew = &record;
+            if (record.isNew() && record.isPending()) pending.push_back(row);
         });
+        if (!firstNew || instance_.queryMode) return;
+        // New rows have no key, so they are identified by their set of rows and the first new one.
+        std::u16string id;
+        appendNumber(id, static_cast<std::int64_t>(servedPages(instance_).rowsNumber));
+        appendNumber(id += u' ', firstNew->id);
+        out_.textMember(u"newRowsOf", id);
+        out_.name(u"pendingRows");
+        out_.open(u'[');
+        for (const std::int32_t row : pending) out_.number(row);
+        out_.close(u']');
     }
 
     void writeRowToAdd(RowToAdd& row) {

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "core/instance.h"
+#include "html/page/row_context.h"
 
 namespace rowvane {
 
@@ -18,6 +19,7 @@ ServedPages::Page& ServedPages::addPage(std::uint64_t number) {
 
 void ServedPages::keepTo(std::uint64_t generation) {
     if (std::exchange(rowsGeneration, generation) == generation) return;
+    rowsNumber = newPageNumber();
     for (auto& [number, page] : pages) {
         page.rows.reset();
         for (auto& [row, isNew] : page.newRows) isNew.id = 0;

@@ -46,6 +46,7 @@ struct ServedPages {
     // The ids of the last page, if there are no key columns. Pages with the same rows share them.
     std::shared_ptr<const std::vector<std::uint32_t>> lastRows;
     std::uint64_t rowsGeneration = 0;  // to which these ids belong
+    std::uint64_t rowsNumber = 0;      // a random number that identifies these rows, also across processes
     // Removes the ids of rows if the rows have been retrieved again: they have other ids now.
     void keepTo(std::uint64_t generation);
     // Marks rows that an update has saved.

@@ -28,6 +28,7 @@ class Browser {
         await browser.send("Page.enable");
         await browser.send("Runtime.enable");
         browser.problems = [];
+        browser.messages = [];  // of alert and confirm
         return browser;
     }
 
@@ -36,6 +37,10 @@ class Browser {
             this.problems.push(message.params.exceptionDetails.exception?.description ?? message.params.exceptionDetails.text);
         if (message.method === "Page.loadEventFired") this.loaded?.();
         if (message.method === "Fetch.requestPaused") this.respond(message.params.requestId);
+        if (message.method === "Page.javascriptDialogOpening") {
+            this.messages.push(message.params.message);
+            this.send("Page.handleJavaScriptDialog", {accept: true});
+        }
         const waiting = this.waiting.get(message.id);
         if (!waiting) return;
         this.waiting.delete(message.id);
@@ -71,7 +76,7 @@ class Browser {
 
     // Loads another page like `turning`. `respond` handles its first request instead of the server.
     async turningWith(respond, work) {
-        await this.send("Fetch.enable");
+        await this.send("Fetch.enable", {patterns: [{resourceType: "Document"}]});  // not the icon of the website
         const responded = new Promise(resolve => {
             this.respond = requestId => {
                 this.respond = id => this.send("Fetch.continueRequest", {requestId: id});

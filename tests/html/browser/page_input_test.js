@@ -2,7 +2,7 @@
 // A page works the same with mouse and keyboard, a finger, or values that the browser fills in.
 const assert = require("node:assert");
 const {test} = require("node:test");
-const {browser, buttons, place, serve, sql, type, valueOf} = require("./shop.js");
+const {articles, browser, buttons, place, serve, sql, type, valueOf} = require("./shop.js");
 
 const parts = ["name", "email", "phone", "street", "city", "zip"];
 const at = (x, line) => `x="${x}" y="${line * 20}" width="120" height="20" border="0"`;
@@ -234,3 +234,27 @@ for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"], ["xmlweb", "shop
         assert.strictEqual(await search("day", "> 2/1/2023"), "Ärger");
     });
 }
+
+test("The text and the caret stay as they are while another window is active", async context => {
+    await serve(context, articles);
+    await browser.click("[name=name_0]");
+    await browser.type("Spade");
+    const {targetInfo: {targetId}} = await browser.send("Target.getTargetInfo");
+    const other = await browser.send("Target.createTarget", {url: "about:blank"});
+    await browser.until("!document.hasFocus()");
+    await browser.send("Target.activateTarget", {targetId});
+    await browser.until("document.hasFocus()");
+    await browser.send("Target.closeTarget", other);
+    await browser.type("s");
+    assert.strictEqual(await valueOf("name_0"), "Spades");
+});
+
+test("The message of an event handler that refuses a text appears once", async context => {
+    await serve(context, articles);
+    await browser.evaluate("shop.ItemChanged = (row, name, text) => (alert(text), 1)");
+    await type("name_0", "Spade");
+    // The message makes the window inactive for a moment.
+    await browser.until("document.hasFocus()");
+    await browser.type("s");
+    assert.deepStrictEqual([await valueOf("name_0"), browser.messages], ["Spades", ["Spade"]]);
+});

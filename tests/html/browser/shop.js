@@ -81,7 +81,7 @@ const serve = async (context, definition, {statements = "", isKept = true, kind 
         if (request.url !== "/next") return response.writeHead(404).end();
         // Requests are processed one after the other.
         last = last.then(() => perform(Object.fromEntries(new URLSearchParams(body)))).then(async () => {
-            const page = await call("page", "shop", kind);
+            const page = (request.method === "POST" && await served.respond?.()) || await call("page", "shop", kind);
             response.writeHead(200, {"content-type": "text/html"});
             response.end(`<!DOCTYPE html><meta charset="utf-8">${around.replace("PAGE", () => page)}`);
         });
@@ -111,6 +111,7 @@ beforeEach(() => {
     sql("CREATE TABLE article (id INTEGER PRIMARY KEY, name TEXT, size TEXT, price INTEGER);" +
         "INSERT INTO article VALUES (1, 'Hoe', 'S', 10), (2, 'Pot', 'L', 20), (3, 'Rake', 'S', 30), (4, 'Axe', 'S', 40)");
     browser.problems = [];
+    browser.messages = [];
 });
 afterEach(() => assert.deepStrictEqual(browser.problems, []));
 

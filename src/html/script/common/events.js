@@ -39,6 +39,10 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         on("keydown", (event) => {
             if (event.repeat && RV_countsOnce(event.target)) event.preventDefault();
         });
+        // After the first click, the focus can be in a field with a message.
+        on("mousedown", (event) => {
+            if (event.detail > 1 && RV_countsOnce(event.target)) event.preventDefault();
+        });
         if (this.settings.doubleClickedEvent)
             on("dblclick", ({target}) => this.itemDoubleClicked(...this.placeOf(target)));
         if (this.settings.rightButtonDownEvent)
@@ -113,7 +117,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
 
     uneventfulButtonPress(action, row, name, band) {
         if (action === "" || this.acceptFields() !== 1) return;
-        if (action === "Update" && this.fire("UpdateStart") === 1) return;
+        if (action === "Update" && (this.fire("UpdateStart") === 1 || !this.hasRequiredValues())) return;
         if (action === "Print") return window.print();
         const isAboutItsRow = band === 0 && row >= 0 && ["DeleteRow", "InsertRow"].includes(action);
         this.actionRow = isAboutItsRow ? row : action === "DeleteRow" ? this.chosenRow() : this.currRow;
@@ -170,7 +174,9 @@ Object.assign(HTRV_RowvaneClass.prototype, {
     },
 
     Update() {
-        return this.accepted(() => this.performAction("Update"));
+        if (this.acceptFields() !== 1 || !this.hasRequiredValues()) return -1;
+        this.performAction("Update");
+        return 1;
     },
 
     SetSort(text) {

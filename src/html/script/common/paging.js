@@ -115,9 +115,17 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         }
     },
 
+    // Shows the page that contains a row.
+    turnToRow(row) {
+        if (row >= this.firstRow && row <= this.lastRow) return;
+        this.leaveField();
+        this.firstRow = row - (row % this.pageSize);
+        this.showRows();
+    },
+
     leaveField() {
         this.currentControl?.blur();
-        this.currentControl = null;
+        this.currentControl = this.focusedField = null;
         this.currRow = this.actionRow = -1;
         this.showRowFocusIndicator(this.indicatorRow, false);
     },

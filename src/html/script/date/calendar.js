@@ -25,10 +25,11 @@ function RV_HideCalendar(frameName) {
     if (frame) frame.hidden = true;
 }
 
-// If the focus moves from the calendar to another element than the field, the user leaves the field.
-function RV_leaveCalendar({currentTarget: frame, relatedTarget}) {
+// If the focus moves from the calendar to another element than the field, the user leaves the field. If another window
+// becomes active, the focus stays in the calendar.
+function RV_leaveCalendar({currentTarget: frame, target, relatedTarget}) {
     const field = RV_controls.get(frame.dataset.openedBy).currentControl;
-    if (field && relatedTarget !== field && !frame.contains(relatedTarget))
+    if (field && target !== document.activeElement && relatedTarget !== field && !frame.contains(relatedTarget))
         field.dispatchEvent(new FocusEvent("focusout", {bubbles: true, relatedTarget}));
 }
 
