@@ -323,7 +323,6 @@ bool RVNestedReport::retrieve(Rows& rows, const std::vector<RVArgumentValue>& ar
         if (asked.isReported()) silent.emplace(connected, connected.noUserPrompt);
         return openTransaction(connected);
     };
-    const LibraryCall call;  // the active call may have begun before the report was loaded
     {
         const ScopedFlag retrieving(*child_, isRetrieving_);
         auto database = own.bound ? own.bound : database_ && !transaction.bound ? database_ : connect();

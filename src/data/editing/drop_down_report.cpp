@@ -215,7 +215,6 @@ void DropDownReport::retrieve(const RVInstance& parent, const RVColumnGob& colum
         transaction.bound = own.bound;
         transaction.login = own.login;
     }
-    const LibraryCall call;  // the active call may have begun before the report was loaded
     const ScopedFlag retrieving(*child_, isRetrieving_);
     child_->messageText.clear();
     const bool isConnected = hasTransaction(*child_);

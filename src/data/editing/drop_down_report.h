@@ -31,6 +31,9 @@ class DropDownReport {
     // Returns the report, so that the host program can fill it. Returns null if it can't be loaded.
     RVInstance* report(const RVInstance& parent, const RVColumnGob&);
 
+    // Returns the report if it is loaded, otherwise null.
+    RVInstance* instance() { return child_.get(); }
+
     // Returns the report after retrieving its rows if necessary.
     RVInstance* filledReport(const RVInstance& parent, const RVColumnGob&);
 
