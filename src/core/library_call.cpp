@@ -101,12 +101,20 @@ void LibraryCall::afterwards(std::function<void()> notify) {
     sendDeferred();
 }
 
+void LibraryCall::restoreAfterEvent(const void* object, std::function<void()> restore) {
+    LibraryCall* interrupted = innermostCall;
+    while (interrupted && interrupted->pauses_ == 0) interrupted = interrupted->outer_;
+    if (interrupted) interrupted->restored_.try_emplace(object, std::move(restore));
+}
+
 LibraryCall::Pause::Pause() : call_(innermostCall) {
     if (call_) ++call_->pauses_;
 }
 
 LibraryCall::Pause::~Pause() {
-    if (call_) --call_->pauses_;
+    if (!call_) return;
+    --call_->pauses_;
+    for (const auto& [object, restore] : std::exchange(call_->restored_, {})) quietly(restore);
 }
 
 void LibraryCall::sendDeferred() {

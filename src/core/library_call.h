@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -81,6 +82,11 @@ class LibraryCall {
     // It is deferred until no other work is active on this thread, or until the library waits for the user.
     static void afterwards(std::function<void()> notify);
 
+    // Call this before you change the state of an object that other work may be using. If an event handler
+    // has interrupted such work, `restore` is called when the handler returns. If there are several for one
+    // object, only the first is called.
+    static void restoreAfterEvent(const void* object, std::function<void()> restore);
+
     // Exists while the host program handles an event or shows a dialog. Notifications that are caused
     // meanwhile are sent without waiting for the outer call to return.
     class Pause {
@@ -104,6 +110,7 @@ class LibraryCall {
     std::vector<std::shared_ptr<void>>
         destroyed_;  // freed in this order, so that objects precede their control
     int pauses_ = 0;
+    std::map<const void*, std::function<void()>> restored_;  // see restoreAfterEvent
 };
 
 // Throws InstanceDestroyed if the control or a report around it no longer exists. Call this after work that
