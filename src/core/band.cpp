@@ -127,28 +127,29 @@ void RVBand::writeSyntax(RVDescribeContext& context) {
     context.output += u")\r\n";
 }
 
-RVGob* RVBand::append(std::unique_ptr<RVGob> gob) {
+RVGob* RVBand::append(std::shared_ptr<RVGob> gob) {
     gob->band = this;
-    return objects_.emplace_back(std::move(gob)).get();
+    return objects_.forChange().emplace_back(std::move(gob)).get();
 }
 
-RVGob* RVBand::insertFirst(std::unique_ptr<RVGob> gob) {
+RVGob* RVBand::insertFirst(std::shared_ptr<RVGob> gob) {
     gob->band = this;
-    return objects_.insert(objects_.begin(), std::move(gob))->get();
+    Objects::List& objects = objects_.forChange();
+    return objects.insert(objects.begin(), std::move(gob))->get();
 }
 
-std::unique_ptr<RVGob> RVBand::take(RVGob& gob) {
-    auto found = std::find_if(objects_.begin(), objects_.end(),
-                              [&](const auto& object) { return object.get() == &gob; });
-    if (found == objects_.end()) return nullptr;
-    std::unique_ptr<RVGob> taken = std::move(*found);
-    objects_.erase(found);
-    taken->band = nullptr;
+// The object keeps its pointer to the band, because active code may still be working with it.
+std::shared_ptr<RVGob> RVBand::take(RVGob& gob) {
+    Objects::List& objects = objects_.forChange();
+    const auto found = std::ranges::find(objects, &gob, &std::shared_ptr<RVGob>::get);
+    if (found == objects.end()) return nullptr;
+    std::shared_ptr<RVGob> taken = std::move(*found);
+    objects.erase(found);
     return taken;
 }
 
 void RVBand::clear() {
-    while (!objects_.empty()) objects_.pop_back();
+    while (!objects_.empty()) objects_.list_->pop_back();
 }
 
 RVBand* readBandReference(RVSyntaxContext& context) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <memory>
 #include <vector>
 
@@ -23,19 +24,46 @@ class RVBand : public RVObject {
     Answer modify(RVSyntaxContext&, std::u16string_view property) override;
     void writeSyntax(RVDescribeContext&) override;
 
-    RVGob* append(std::unique_ptr<RVGob>);
-    RVGob* insertFirst(std::unique_ptr<RVGob>);
+    RVGob* append(std::shared_ptr<RVGob>);
+    RVGob* insertFirst(std::shared_ptr<RVGob>);
     // Removes the object from the band and returns it. Returns null if the band doesn't contain it.
-    std::unique_ptr<RVGob> take(RVGob&);
+    std::shared_ptr<RVGob> take(RVGob&);
+    // Destroys all objects. Call this only when the report is destroyed.
     void clear();
 
     // Calls `replace` for each object. It can replace the object by assigning another one to the pointer.
     template <typename Replace>
     void replaceObjects(Replace replace) {
-        for (auto& object : objects_) replace(object);
+        for (auto& object : objects_.forChange()) replace(object);
     }
 
-    const std::vector<std::unique_ptr<RVGob>>& objects() const { return objects_; }
+    // The objects of a band in drawing order. An event handler can change them while a loop works with them:
+    // the loop then continues with the previous ones.
+    class Objects {
+     public:
+        auto begin() const { return list_->cbegin(); }
+        auto end() const { return list_->cend(); }
+        auto rbegin() const { return list_->crbegin(); }
+        auto rend() const { return list_->crend(); }
+        std::size_t size() const { return list_->size(); }
+        bool empty() const { return list_->empty(); }
+        const std::shared_ptr<RVGob>& front() const { return list_->front(); }
+        const std::shared_ptr<RVGob>& back() const { return list_->back(); }
+        const std::shared_ptr<RVGob>& operator[](std::size_t index) const { return (*list_)[index]; }
+        // Returns whether nothing was added or removed meanwhile.
+        bool operator==(const Objects&) const = default;
+
+     private:
+        friend class RVBand;
+        using List = std::vector<std::shared_ptr<RVGob>>;
+        List& forChange() {
+            if (list_.use_count() > 1) list_ = std::make_shared<List>(*list_);
+            return *list_;
+        }
+
+        std::shared_ptr<List> list_ = std::make_shared<List>();  // shared by the band and all running loops
+    };
+    Objects objects() const { return objects_; }
 
     std::int32_t height = 0;  // as defined, in report units
     bool heightAutosize = false;
@@ -50,7 +78,7 @@ class RVBand : public RVObject {
 
  private:
     RVBandKind kind_;
-    std::vector<std::unique_ptr<RVGob>> objects_;  // in drawing order
+    Objects objects_;
 };
 
 // Reads the value of "band=" and returns the band: detail, footer, summary, header, header[2], or header.1

@@ -2,7 +2,9 @@
 
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "core/library_call.h"
@@ -11,8 +13,8 @@
 //
 // - Events are sent between two steps of the library's work, by notifyHost (core/notify.h). An event handler
 //   can do anything, including destroying the control: then notifyHost throws InstanceDestroyed. The memory
-//   of the control stays valid until all active calls have returned. So other code only has to check for
-//   destruction (throwIfDestroyed) where the work must stop.
+//   of the control and its objects stays valid until all active calls have returned. So other code only has
+//   to check for destruction (throwIfDestroyed) where the work must stop.
 // - Notifications that need no result are deferred by LibraryCall::afterwards. They are sent when no other
 //   work is active, or before the library waits for the user. The host program can do anything then, too.
 // - Queries happen in the middle of work, within a HostCallback: for example, functions in expressions. The
@@ -54,8 +56,9 @@ class HostCallback {
 // Marks a call into the library. The exported functions create this object (host/api_frame.h). Code that
 // isn't called by the host program, such as a window procedure, must create one first.
 //
-// Controls that are destroyed during the call stay in memory until it ends. This only applies to controls
-// that existed when it began: to work with a newer one, create another LibraryCall.
+// Controls that are destroyed during the call stay in memory until it ends, and so do destroyed objects of a
+// report. This only applies to controls that existed when it began, and to the reports inside them: to work
+// with a newer one, create another LibraryCall.
 class LibraryCall {
  public:
     LibraryCall();
@@ -63,14 +66,26 @@ class LibraryCall {
     LibraryCall(const LibraryCall&) = delete;
     LibraryCall& operator=(const LibraryCall&) = delete;
 
-    // Destroys a control. It can no longer be found by its id, and sends no more events. Its memory is freed
-    // when all calls have returned that began during its lifetime. So code that is still working with the
-    // control can access it safely.
+    // Withdraws and destroys a control. Its memory is freed when all calls have returned that began during
+    // its lifetime. So code that is still working with the control can access it safely.
     static void destroy(std::unique_ptr<RVInstance>);
+    // Removes a control from the host program: it can no longer be found by its id, and sends no more events.
+    static void withdraw(RVInstance&);
+    // Destroys something that the caller has removed from a control, such as an object of a band. Its memory
+    // is freed in the same way.
+    template <typename Part>
+    static void destroyLater(const RVInstance& control, Part part) {
+        keep(control, std::make_shared<Part>(std::move(part)));
+    }
 
     // Sends a notification that needs no result: `notify` calls the host program, which can do anything then.
     // It is deferred until no other work is active on this thread, or until the library waits for the user.
     static void afterwards(std::function<void()> notify);
+
+    // Call this before you change the state of an object that other work may be using. If an event handler
+    // has interrupted such work, `restore` is called when the handler returns. If there are several for one
+    // object, only the first is called.
+    static void restoreAfterEvent(const void* object, std::function<void()> restore);
 
     // Exists while the host program handles an event or shows a dialog. Notifications that are caused
     // meanwhile are sent without waiting for the outer call to return.
@@ -88,10 +103,14 @@ class LibraryCall {
     static void sendDeferred();
 
  private:
+    static void keep(const RVInstance&, std::shared_ptr<void>);
+
     const std::uint32_t newestControl_;  // the id of the newest control when the call began
     LibraryCall* const outer_;
-    std::vector<std::unique_ptr<RVInstance>> destroyed_;
+    std::vector<std::shared_ptr<void>>
+        destroyed_;  // freed in this order, so that objects precede their control
     int pauses_ = 0;
+    std::map<const void*, std::function<void()>> restored_;  // see restoreAfterEvent
 };
 
 // Throws InstanceDestroyed if the control or a report around it no longer exists. Call this after work that

@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <set>
+#include <utility>
 
 #include "core/attributes/units.h"
 #include "core/definition/compile_finish.h"
 #include "core/definition/generated_names.h"
 #include "core/definition/modify.h"
 #include "core/expression.h"
+#include "core/library_call.h"
 #include "core/rows/table_block.h"
 #include "crosstab/header_data.h"
 #include "crosstab/object_copies.h"
@@ -259,12 +261,12 @@ void Builder::copyBands() {
         copySettings(band, *copy);
         return copy;
     };
-    instance_.headers.clear();
+    LibraryCall::destroyLater(instance_, std::exchange(instance_.headers, {}));
     for (auto& header : definition_.headers) instance_.headers.push_back(copyOf(*header));
     copySettings(*definition_.detail, *instance_.detail);
     copySettings(*definition_.summary, *instance_.summary);
     copySettings(*definition_.footer, *instance_.footer);
-    instance_.groups.clear();
+    LibraryCall::destroyLater(instance_, std::exchange(instance_.groups, {}));
     for (auto& group : definition_.groups) {
         auto copy = std::make_unique<RVGroup>();
         copy->level = group->level;

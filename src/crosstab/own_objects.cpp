@@ -1,11 +1,13 @@
 #include "crosstab/own_objects.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/definition/generated_names.h"
 #include "core/definition/modify.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/library_call.h"
 #include "core/rows/table_block.h"
 #include "crosstab/crosstab_root.h"
 #include "crosstab/generated_parts.h"
@@ -212,11 +214,16 @@ void OwnObjects::removeOthers() {
                                : std::max(lengthOf(band->height) - (line ? line->height() : 0), bottom);
     }
     std::vector<std::unique_ptr<RVBand>>& headers = crosstab_.headers;
-    while (headers.size() > 1 && headers.back()->objects().empty()) headers.pop_back();
+    while (headers.size() > 1 && headers.back()->objects().empty()) {
+        LibraryCall::destroyLater(crosstab_, std::move(headers.back()));
+        headers.pop_back();
+    }
     std::vector<std::unique_ptr<RVGroup>>& groups = crosstab_.groups;
     while (!groups.empty() && groups.back()->header->objects().empty() &&
-           groups.back()->trailer->objects().empty())
+           groups.back()->trailer->objects().empty()) {
+        LibraryCall::destroyLater(crosstab_, std::move(groups.back()));
         groups.pop_back();
+    }
     for (auto& group : groups) {  // keeps the objects in the group bands until the next layout
         group->by = {rvExprCompile(crosstab_, u"1", RootKind::Any, Split::Whole)};
         group->sort.clear();

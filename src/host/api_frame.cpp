@@ -47,7 +47,9 @@ RVInstance* findControl(RVHandle handle) {
 
 void setUpIfNeeded(RVInstance& instance) {
     if (!instance.running) setUpDataStore(instance);
-    if (instance.watch && !isInHostCallback(instance)) instance.watch->bringUpToDate();
+    if (!instance.watch || isInHostCallback(instance)) return;
+    instance.watch->bringUpToDate();
+    throwIfDestroyed(instance);  // the object around it may have got another report
 }
 
 void keepMessage(RVInstance& instance, std::u16string_view text) {

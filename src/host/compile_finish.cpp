@@ -41,9 +41,9 @@ std::unique_ptr<RVGob> computedField(RVInstance& instance, RVColumnGob& column) 
 // Converts computed columns to computed fields. They are numbered in the order of the columns, wherever their
 // objects are.
 void convertComputedColumns(RVInstance& instance) {
-    std::multimap<int, std::unique_ptr<RVGob>*> computed;
+    std::multimap<int, std::shared_ptr<RVGob>*> computed;
     for (RVBand* band : instance.bands()) {
-        band->replaceObjects([&](std::unique_ptr<RVGob>& object) {
+        band->replaceObjects([&](std::shared_ptr<RVGob>& object) {
             if (object->kind() != RVGobKind::Column) return;
             const auto& column = static_cast<RVColumnGob&>(*object);
             if (column.compute) computed.emplace(-column.column, &object);
@@ -110,7 +110,7 @@ void noteWrongExpressions(const RVSyntaxContext& context) {
             note(instance, format->source, u"This is no display format for such values.");
     };
     for (const RVBand* band : instance.bands()) {
-        for (const std::unique_ptr<RVGob>& object : band->objects()) {
+        for (const auto& object : band->objects()) {
             if (object->kind() == RVGobKind::Column) {
                 const auto& column = static_cast<const RVColumnGob&>(*object);
                 noteFormat(column.format, instance.table->column(column.column).type);

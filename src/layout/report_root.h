@@ -18,7 +18,7 @@ class RVReportRoot : public RVRowvane {
 
     std::optional<std::u16string> editValueText() const override;
     bool isNodeExpanded(int row, int level) const override;
-    void forgetObject(const RVGob& object) override { gridColumns.forget(object); }
+    void forgetObject(const RVGob&) override;
 
     // Moves the headings that belong to several columns above these columns. Only crosstabs have such
     // headings.

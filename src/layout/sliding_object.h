@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "core/band.h"
 #include "layout/layout.h"
 #include "layout/page_place.h"
 #include "objects/paint_context.h"
@@ -13,8 +14,6 @@
 namespace rowvane {
 
 class NestedLayout;
-class RVBand;
-class RVGob;
 class RVInstance;
 
 // An object and its position, in pixels from the upper left corner of its band.
@@ -72,6 +71,7 @@ class RVSlidingObject {
         std::int32_t from, pageEnd, by;
     };
     struct Placed {
+        RVBand::Objects content;  // the objects of the band for which the others were computed
         std::vector<PlacedObject> objects;
         std::vector<Rect> designed;             // positions in the definition
         std::vector<std::int32_t> lineHeights;  // of text that can be cut at the end of a page

@@ -52,7 +52,7 @@ Error cancelled() {
     return {-1, jobCanceledText};
 }
 
-bool isReport(const std::unique_ptr<RVGob>& object) {
+bool isReport(const std::shared_ptr<RVGob>& object) {
     return object->kind() == RVGobKind::Report;
 }
 

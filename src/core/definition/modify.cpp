@@ -12,6 +12,7 @@
 #include "core/definition/syntax_read.h"
 #include "core/gob.h"
 #include "core/instance.h"
+#include "core/library_call.h"
 #include "core/rows/document_place.h"
 #include "core/rows/table_block.h"
 #include "platform/text/text.h"
@@ -178,7 +179,7 @@ void destroyObject(RVSyntaxContext& context, RVGob& gob) {
     if (gob.computedValue() && !gob.name.empty()) context.changedNames.push_back(gob.name);
     context.instance.dependencies.reset();
     context.instance.root->forgetObject(gob);
-    gob.band->take(gob);
+    LibraryCall::destroyLater(context.instance, gob.band->take(gob));
 }
 
 std::u16string modifyProperties(RVInstance& instance, std::u16string_view statements) {

@@ -71,6 +71,9 @@ class RowSet {
     bool isOnDisk() const { return memory_.isOnDisk(); }
     RowMemory& memory() { return memory_; }
 
+    // Identifies this set among all that have ever existed, also after its rows have been replaced.
+    const std::uint64_t id = nextGeneration();
+
     RVDataBuffer primary, deleted, filtered;
     RVDataBuffer& buffer(RVBuffer code) {
         return code == RVBuffer::Primary ? primary : code == RVBuffer::Delete ? deleted : filtered;

@@ -122,7 +122,7 @@ int32_t rvPosition(RVHandle control, const char16_t* object, const char16_t* ban
         RVBand* target = findBand(instance, toLower(textOf(band)));
         if (!target) target = gob->band;
         instance.forgetName(*gob);
-        std::unique_ptr<RVGob> taken = gob->band->take(*gob);
+        std::shared_ptr<RVGob> taken = gob->band->take(*gob);
         if (inFront)
             target->append(std::move(taken));
         else
