@@ -27,16 +27,16 @@ class TextEntry {
         return typed;
     }
 
-    // Returns whether the user has typed a group for each part of the mask, and the last one fills its part.
-    // So a character that doesn't fit is one too many: "80-555-10001" for "(###) ###-####".
-    bool hasAllParts() const {
+    // Returns whether the user has typed a group for each part of the mask, and the last one is too long:
+    // "80-555-10001" for "(###) ###-####".
+    bool isTooLong() const {
         std::size_t parts = 0, sizeOfLast = 0;
         for (std::size_t place = places_.nextPlace(start_); place < places_.size(); ++parts) {
             const std::size_t end = places_.endOfPart(place);
             sizeOfLast = end - place;
             place = places_.nextPlace(end);
         }
-        return parts > 1 && groupCount_ == parts && groupSize_ >= sizeOfLast;
+        return parts > 1 && groupCount_ == parts && groupSize_ > sizeOfLast;
     }
 
  private:
@@ -139,7 +139,7 @@ MaskedText enterText(const EditMask& mask, const MaskPlaces& places, const std::
     if (!left.empty() && !hasNumbers) {
         TextEntry regrouped(mask, places, {text, start}, OfUser);
         const std::u16string_view rest = regrouped.enter(typed);
-        if (rest.size() < left.size() && !regrouped.hasAllParts()) {
+        if (rest.size() < left.size() && !regrouped.isTooLong()) {
             left = rest;
             now = regrouped.now();
         }

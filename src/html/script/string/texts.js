@@ -110,9 +110,9 @@ function RV_withoutSeparators(text, parts) {
     let inParts = "";
     for (const group of groups) inParts = inParts.padEnd(ends.find((end) => end >= inParts.length)) + group;
     if (inParts.length <= ends.at(-1)) return inParts;
-    const isLastFull = groups.at(-1).length >= ends.at(-1) - ends.at(-2);
+    const isTooLong = groups.at(-1).length > ends.at(-1) - ends.at(-2);
     const hasNumbers = /\0.*[.,:/].*\0/.test(places);
-    return hasNumbers || (groups.length === ends.length - 1 && isLastFull) ? text : groups.join("");
+    return hasNumbers || (groups.length === ends.length - 1 && isTooLong) ? text : groups.join("");
 }
 
 // Returns the value of a text that the user typed in place of another value. It doesn't include the literals
