@@ -192,8 +192,8 @@ typedef struct RVExternalFunctions {
                                     const RVRetrieveArgs **arguments);
     int32_t (*FreeRetrieveArgs)(RVHandle control, const RVRetrieveArgs *arguments);
     /* Gets the report inside this one that belongs to a row, and its window or null. The report shows the rows for this
-     * row until the function is called for another one. If the row is deleted, or while a filter hides it, the report
-     * shows the rows for the last row. */
+     * row until the function is called for another one, even if the row is sorted, hidden by a filter, or deleted. If the
+     * row no longer exists after another retrieve, the report shows the rows for one that exists. */
     int32_t (*GetNestedReportChild)(RVHandle control, const char16_t *object, int32_t row, RVHandle *child,
                                     RVHandle *window);
     int32_t (*FindChildInstance)(RVHandle control, const char16_t *object, RVHandle *child, RVHandle *window);

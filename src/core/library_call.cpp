@@ -88,7 +88,7 @@ void LibraryCall::withdraw(RVInstance& control) {
     control.owner.listener = nullptr;
 }
 
-void LibraryCall::keep(const RVInstance& control, std::shared_ptr<void> part) {
+void LibraryCall::destroyLater(const RVInstance& control, std::shared_ptr<void> part) {
     const std::uint32_t outermost = outermostReport(control).id;
     LibraryCall* last = nullptr;
     for (LibraryCall* call = innermostCall; call && call->newestControl_ >= outermost; call = call->outer_)

@@ -4,7 +4,6 @@
 #include <functional>
 #include <map>
 #include <memory>
-#include <utility>
 #include <vector>
 
 #include "core/library_call.h"
@@ -71,12 +70,9 @@ class LibraryCall {
     static void destroy(std::unique_ptr<RVInstance>);
     // Removes a control from the host program: it can no longer be found by its id, and sends no more events.
     static void withdraw(RVInstance&);
-    // Destroys something that the caller has removed from a control, such as an object of a band. Its memory
-    // is freed in the same way.
-    template <typename Part>
-    static void destroyLater(const RVInstance& control, Part part) {
-        keep(control, std::make_shared<Part>(std::move(part)));
-    }
+    // Frees a part that the caller has removed from a control, such as an object of a band, at the same time
+    // as it would free the control.
+    static void destroyLater(const RVInstance& control, std::shared_ptr<void> part);
 
     // Sends a notification that needs no result: `notify` calls the host program, which can do anything then.
     // It is deferred until no other work is active on this thread, or until the library waits for the user.
@@ -103,12 +99,9 @@ class LibraryCall {
     static void sendDeferred();
 
  private:
-    static void keep(const RVInstance&, std::shared_ptr<void>);
-
     const std::uint32_t newestControl_;  // the id of the newest control when the call began
     LibraryCall* const outer_;
-    std::vector<std::shared_ptr<void>>
-        destroyed_;  // freed in this order, so that objects precede their control
+    std::vector<std::shared_ptr<void>> destroyed_;  // freed in this order: objects before their control
     int pauses_ = 0;
     std::map<const void*, std::function<void()>> restored_;  // see restoreAfterEvent
 };

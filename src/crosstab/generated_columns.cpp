@@ -261,12 +261,14 @@ void Builder::copyBands() {
         copySettings(band, *copy);
         return copy;
     };
-    LibraryCall::destroyLater(instance_, std::exchange(instance_.headers, {}));
+    for (auto& header : std::exchange(instance_.headers, {}))
+        LibraryCall::destroyLater(instance_, std::move(header));
     for (auto& header : definition_.headers) instance_.headers.push_back(copyOf(*header));
     copySettings(*definition_.detail, *instance_.detail);
     copySettings(*definition_.summary, *instance_.summary);
     copySettings(*definition_.footer, *instance_.footer);
-    LibraryCall::destroyLater(instance_, std::exchange(instance_.groups, {}));
+    for (auto& group : std::exchange(instance_.groups, {}))
+        LibraryCall::destroyLater(instance_, std::move(group));
     for (auto& group : definition_.groups) {
         auto copy = std::make_unique<RVGroup>();
         copy->level = group->level;

@@ -48,7 +48,10 @@ bool processMessages(RVInstance& instance) {
     bool& cancelled = *instance.table->transaction.cancelled;
     // Messages aren't processed during a host callback, in which a function can retrieve the rows of another
     // control.
-    if (!HostCallback::isRunning() && !dispatchMessages()) cancelled = true;
+    if (!HostCallback::isRunning()) {
+        const LibraryCall::Pause pause;
+        if (!dispatchMessages()) cancelled = true;
+    }
     throwIfDestroyed(instance);
     return !cancelled;
 }

@@ -530,18 +530,21 @@ TEST_F(OrderItems, AreThoseOfTheRowThatTheProgramHasRequested) {
     rvSetItemString(inner, 2, 2, u"Kiwi");
     rvSetTrans(inner, connection);
     EXPECT_EQ(rvUpdate(inner, 0, 0), 0);
+    rvTransactionCommit(connection, nullptr);
+    run("INSERT INTO item VALUES (0, 'Fig', 1)");
     rvRetrieve(form, nullptr, 0);
     EXPECT_EQ(rvRowCount(inner), 2);
-    EXPECT_EQ(item(inner, 1, 2), u"Kiwi") << "it was saved for this order";
+    EXPECT_EQ(item(inner, 1, 2), u"Kiwi") << "it was saved for this order, which now has another number";
 
-    rvSetFilter(form, u"n <> 2");
-    rvFilter(form);
-    EXPECT_EQ(item(inner, 1, 2), u"Apple") << "the last row";
-    rvSetFilter(form, u"");
-    rvFilter(form);
+    // The program can also use them after it has changed or deleted their order.
+    rvSetItemFromText(form, 2, 1, RV_PRIMARY, u"5");
+    paint();
     EXPECT_EQ(item(inner, 1, 2), u"Kiwi");
     rvDeleteRow(form, 2);
-    EXPECT_EQ(item(inner, 1, 2), u"Apple");
+    while (rvRowCount(inner) > 0) rvDeleteRow(inner, 1);
+    EXPECT_EQ(rvUpdate(inner, 0, 0), 0);
+    rvRetrieve(form, nullptr, 0);
+    EXPECT_EQ(item(inner, 1, 2), u"Apple") << "their order no longer exists";
 }
 
 TEST_F(OrderItems, RequestAnEmptyListOnce) {
