@@ -185,7 +185,7 @@ for (const action of ["Update", "PagePrior"])
         const goBack = () => browser.evaluate("setTimeout(() => history.back())");
         if (action === "Update") {
             // The network also fails when the user returns, and works again later.
-            await browser.turningWith(refuse, goBack);
+            await browser.turningWith(fail, goBack);
             await browser.turning(() => browser.send("Page.reload"));
         } else {
             await browser.turning(goBack);
