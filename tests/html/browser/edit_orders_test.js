@@ -185,7 +185,7 @@ for (const action of ["Update", "PagePrior"])
         const goBack = () => browser.evaluate("setTimeout(() => history.back())");
         if (action === "Update") {
             // The network also fails when the user returns, and works again later.
-            await browser.turningWith(refuse, goBack);
+            await browser.turningWith(fail, goBack);
             await browser.turning(() => browser.send("Page.reload"));
         } else {
             await browser.turning(goBack);
@@ -297,12 +297,11 @@ test("selects the text of the current field again if a click into it activates t
         await browser.click(ordered);
         await browser.until(`(field => field.selectionEnd - field.selectionStart === field.value.length)(document.querySelector("${ordered}"))`);
     };
-    // Headless browsers have no other windows. Some browsers focus the field before the press, others activate the window
-    // after it.
-    for (const activate of ["target.blur(), target.focus()", "document.hasFocus = () => false"]) {
+    // Headless browsers have no other windows. Some browsers activate the window before the press, others after it.
+    for (const activate of ['dispatchEvent(new Event("focus"))', "document.hasFocus = () => false"]) {
         await browser.open(served.address);
         await select();
-        await browser.evaluate(`addEventListener("mousedown", ({target}) => void (${activate}), {capture: true, once: true})`);
+        await browser.evaluate(`addEventListener("mousedown", () => void (${activate}), {capture: true, once: true})`);
         await select();
     }
     // If the user has typed a text and copied it, the click only moves the caret.

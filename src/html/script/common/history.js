@@ -2,7 +2,13 @@
 // fill in the fields, even with the text of another page at the same address, and the control doesn't receive
 // these values.
 
+// Returns "navigate", "reload" or "back_forward".
 function RV_navigation() {
+    // After an error page of its own, Chromium calls a reload "navigate". The page then replaces one with the same address.
+    // So does the response to a request from this address, but that page has noted its entry in the history.
+    const {navigationType, from} = globalThis.navigation?.activation ?? {};
+    const replacesItself = navigationType === "replace" && from?.url === location.href;
+    if (replacesItself && from.key !== RV_readNote("entry")) return "reload";
     return globalThis.performance?.getEntriesByType?.("navigation")[0]?.type;
 }
 
