@@ -216,8 +216,7 @@ void RVNestedReport::bringUpToDate() {
     // The program can still use these rows if it has changed, filtered or deleted the outer row. After a
     // retrieve of the outer report or with other criteria, they no longer exist.
     if (load() && used_.rows && used_.outerRows == table.data().id) return turnTo(used_.rows);
-    if (isRetrieving(parent_)) return;
-    report(usedRow());
+    if (table.rowCount() > 0 && !isRetrieving(parent_)) report(usedRow());
 }
 
 // Returns the row of the outer report that the host program has requested, or the last row if it no longer
