@@ -196,6 +196,14 @@ TEST(SyntaxGenerator, RecognizesNumbersWithoutRows) {
               "number\nchar(1000000)");
 }
 
+TEST(SyntaxGenerator, ReadsAViewThatUsesItsNameForAnotherTable) {
+    auto database = shop();
+    run(*database,
+        u"CREATE VIEW town AS WITH town AS (SELECT max(amount, 0) AS most FROM orders WHERE false) "
+        u"SELECT most FROM town");
+    EXPECT_TRUE(syntaxFromSql(database, u"SELECT most FROM town", {}, u""));
+}
+
 // Integer columns of SQLite store 64 bits, such as times in milliseconds and file sizes.
 TEST(SyntaxGenerator, SupportsLargeIntegers) {
     auto database = shop();
