@@ -28,7 +28,7 @@ class Report {
     void retrieve(const std::vector<std::string>& arguments);
     // Fits a generated layout to the retrieved rows.
     void fitToRows();
-    // Creates the window of the report, which shows messages to the user with this function.
+    // Creates the window of the report. Later, `showMessage` is called to show a message to the user.
     void open(std::function<void(const std::string&)> showMessage);
     // Returns false if the user has closed the window.
     bool isOpen() { return rvShowWindow(window_, 1) == 0; }

@@ -90,7 +90,7 @@ static void newCustomer(void) {
     if (row > 0 && rvSetCurrentRowCol(form, row, 2) == 0) rvScroll(form, RV_MSG_GO_TO_ROW, row);
 }
 
-/* Goes to the next field of the customer. The fields are in the order of their columns. In the last one, does nothing. */
+/* Goes to the next field of the customer, in the order of the columns. Does nothing in the last field. */
 static void nextField(void) {
     int32_t column = (int32_t)rvGetCurrentCol(form, 0);
     while (rvSetColumn(form, ++column) == RV_ERR_NO_COLUMN_OBJECT) continue; /* the user can't edit this column */

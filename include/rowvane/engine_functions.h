@@ -191,9 +191,11 @@ typedef struct RVExternalFunctions {
     int32_t (*RetrieveArgsFromText)(RVHandle control, const char16_t *const *texts, int32_t count,
                                     const RVRetrieveArgs **arguments);
     int32_t (*FreeRetrieveArgs)(RVHandle control, const RVRetrieveArgs *arguments);
-    /* Gets the report inside this one that belongs to a row, and its window or null. The report shows the rows for this
-     * row until the function is called for another one, even if the row is sorted, hidden by a filter, or deleted. If the
-     * row no longer exists after another retrieve, the report shows the rows for one that exists. */
+    /* Gets the nested report that belongs to `row`, and its window or null.
+     *
+     * All rows share one handle. It refers to the nested report of this row until the function is called for another
+     * row, even if this row is moved, hidden by a filter, or deleted. If the row no longer exists after the next
+     * retrieve, the handle refers to the nested report of another row. */
     int32_t (*GetNestedReportChild)(RVHandle control, const char16_t *object, int32_t row, RVHandle *child,
                                     RVHandle *window);
     int32_t (*FindChildInstance)(RVHandle control, const char16_t *object, RVHandle *child, RVHandle *window);

@@ -251,8 +251,8 @@ RVInstance& RVNestedReport::show(Rows& rows) {
     return *child_;
 }
 
-// Returns the rows for those that the outer report shows now. If that report is nested itself, it has several
-// sets of rows.
+// Returns what belongs to the RowSet that the outer report shows now. If that report is nested itself, it has
+// several of them.
 RVNestedReport::InnerRows& RVNestedReport::innerRows() {
     return rows_[parent_.parent ? parent_.table->data().id : 0];
 }

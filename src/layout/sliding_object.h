@@ -71,7 +71,7 @@ class RVSlidingObject {
         std::int32_t from, pageEnd, by;
     };
     struct Placed {
-        RVBand::Objects content;  // the objects of the band for which the others were computed
+        RVBand::Objects content;  // the objects of the band when the other members were computed
         std::vector<PlacedObject> objects;
         std::vector<Rect> designed;             // positions in the definition
         std::vector<std::int32_t> lineHeights;  // of text that can be cut at the end of a page

@@ -89,9 +89,9 @@ std::vector<SqlTable> shrSqlParse(std::u16string_view sql, SqlDialect);
 bool shrSqlIsJoin(std::u16string_view sql, SqlDialect);
 
 // Returns the expression with this number in the select list, without its alias. Numbers begin with 1, or
-// with -1 at the end of the list. Returns nullopt if there are fewer, or if there is a "*" up to this place.
+// with -1 at the end of the list. Returns nullopt if there are fewer expressions, or if a "*" is counted.
 std::optional<std::u16string> shrSqlSelectColumnExpr(std::u16string_view sql, int number, SqlDialect);
-// Returns a select that only reads this expression from the same tables, without the conditions.
+// Returns a select that reads only this expression, from all rows of the same tables.
 std::u16string shrSqlSelectOther(std::u16string_view sql, std::u16string_view expression, SqlDialect);
 // Returns all expressions of the select list before the first "*".
 struct SqlSelected {

@@ -79,7 +79,7 @@ class Printer {
     Canvas& canvas() { return page_ ? *page_ : measuring_; }
     const DEVMODE& settings() const { return settings_; }
 
-    // Returns whether the pages can be printed on paper. Saved PDF files and pictures need no copies.
+    // Returns false if the pages are saved as a PDF file or as pictures, which need no copies.
     bool isForPaper() const { return isForPaper_; }
 
     // Changes the paper, scale and number of copies of the following pages.

@@ -69,8 +69,8 @@ std::optional<DateTime> readTypedDateTime(std::u16string_view compiled, std::u16
                                           DateTimeKind kind, const DateTime& before);
 // Inserts the separators that the user has omitted in a date or time: "070426 1630" is "07/04/26 16:30" for
 // "mm/dd/yyyy hh:mm". The digits have the order of the format. Six digits have a short year, eight digits a
-// long one. Also replaces the separators of "14h05" and "24.12.2026.", unless the format has them. Returns
-// other text unchanged.
+// long one. Also changes "14h05" to "14:05" and "24.12.2026." to "24.12.2026", unless the format has these
+// separators. Returns other text unchanged.
 std::u16string withSeparators(std::u16string_view compiled, std::u16string_view text);
 // Removes the literals of the format and trailing spaces.
 std::optional<std::u16string> readByStringFormat(std::u16string_view compiled, std::u16string_view text);

@@ -32,7 +32,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         on("focusin", ({target, relatedTarget}) => {
             const previous = this.focusedField;
             if (target === previous) return;
-            // If the focus has moved while another window was active, no "focusout" has followed.
+            // If the focus moves while another window is active, the browser sends no other "focusout".
             if (previous?.isConnected) {
                 leave(previous, target);
                 if (previous === document.activeElement) return;  // its text was refused

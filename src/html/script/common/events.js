@@ -39,7 +39,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         on("keydown", (event) => {
             if (event.repeat && RV_countsOnce(event.target)) event.preventDefault();
         });
-        // After the first click, the focus can be in a field with a message.
+        // If the first click has shown a message at a field, the second one doesn't take the focus from this field.
         on("mousedown", (event) => {
             if (event.detail > 1 && RV_countsOnce(event.target)) event.preventDefault();
         });

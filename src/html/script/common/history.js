@@ -4,8 +4,9 @@
 
 // Returns "navigate", "reload" or "back_forward".
 function RV_navigation() {
-    // After an error page of its own, Chromium calls a reload "navigate". The page then replaces one with the same address.
-    // So does the response to a request from this address, but that page has noted its entry in the history.
+    // If the user reloads an error page of Chromium itself, the browser reports "navigate". The page then replaces an entry
+    // of the history that has the same address. The response to a request can do this, too, but RV_noteChanges has noted
+    // the entry before the request.
     const {navigationType, from} = globalThis.navigation?.activation ?? {};
     const replacesItself = navigationType === "replace" && from?.url === location.href;
     if (replacesItself && from.key !== RV_readNote("entry")) return "reload";

@@ -97,8 +97,8 @@ function RV_hasLiterals(section, text) {
     return section.parts.some((part) => typeof part === "string") && section.parts.every(fits) && typed.rest === "";
 }
 
-// Removes the separators from a text that has others than the mask. Each group of characters is a part of the
-// mask, and blanks complete it. If the groups don't fit, the user has formed others: "DE 89 3704 0044" for
+// Removes the separators from a text if they differ from those of the mask. Each group of characters is a part
+// of the mask, and blanks complete it. If the groups don't fit, the user has formed others: "DE 89 3704 0044" for
 // "!!## #### ####". Returns the text unchanged if it has a character too many: "1.555" for "##.##", or
 // "80-555-10001" for "(###) ###-####".
 function RV_withoutSeparators(text, parts) {
