@@ -47,8 +47,9 @@ function RV_makeDatetime(type, {y = 1900, m = 1, d = 1, hour = 0, min = 0, sec =
 function RV_parseDatetimeString(text, type) {
     const plain = text.trim().replace(/^(\d{4})(\d\d)(\d\d)(?!\d)/, "$1-$2-$3").replace(/^(.{10})T/, "$1 ");
     const order = RV_dateOrder(), isMonthNamed = RV_monthSearch(/\p{L}+/u.exec(plain)?.[0] ?? "") > 0;
-    // "24 dec 26" begins with the day, also in regions that begin with the year. But "65 dec 24" is in 1965.
-    const dayFirst = order[0] === "y" && isMonthNamed ? RV_readDatetime(plain, type, [..."dmy"]) : undefined;
+    // "24 dec 26" begins with the day, unless the region writes "26-dec-24". But "65 dec 24" begins with the year.
+    const mayBeDay = order[0] === "y" && isMonthNamed && !/mmm/i.test(RV_shortDateFormat);
+    const dayFirst = mayBeDay ? RV_readDatetime(plain, type, [..."dmy"]) : undefined;
     const value = dayFirst ?? RV_readDatetime(plain, type, order);
     const isYearFirst = type === "time" || /^(\d{4}(?!\d)|(3[2-9]|[4-9]\d)-\d\d-\d\d(?!\d))/.test(plain);
     return value ?? (isYearFirst ? RV_readDatetime(plain, type, [..."ymd"]) : undefined);

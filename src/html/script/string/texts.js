@@ -100,7 +100,7 @@ function RV_hasLiterals(section, text) {
 // Removes the separators from a text if they differ from those of the mask. Each group of characters is a part
 // of the mask, and blanks complete it. If the groups don't fit, the user has formed others: "DE 89 3704 0044" for
 // "!!## #### ####". Returns the text unchanged if it has a character too many: "1.555" for "##.##", or
-// "80-555-10001" for "(###) ###-####".
+// "80-555-10001" for "(###) ###-####". Masks such as "!!!!!!!!" are for words: "O'Neill" isn't "ONEILL".
 function RV_withoutSeparators(text, parts) {
     const places = parts.map((part) => (part.place ? "\0" : part)).join("");
     const acceptsSigns = parts.some(({place}) => place === "rest" || (place && RV_characterAt(place, "-") === "-"));
@@ -112,7 +112,8 @@ function RV_withoutSeparators(text, parts) {
     if (inParts.length <= ends.at(-1)) return inParts;
     const isTooLong = groups.at(-1).length > ends.at(-1) - ends.at(-2);
     const hasNumbers = /\0.*[.,:/].*\0/.test(places);
-    return hasNumbers || (groups.length === ends.length - 1 && isTooLong) ? text : groups.join("");
+    const hasWords = ends.length === 2 && !parts.some(({place}) => /[#0]/.test(place));
+    return hasNumbers || hasWords || (groups.length === ends.length - 1 && isTooLong) ? text : groups.join("");
 }
 
 // Returns the value of a text that the user typed in place of another value. It doesn't include the literals
@@ -123,8 +124,9 @@ function RV_readTypedString(text, format, before, isMask) {
     let typed = text.replace(/ +$/, ""), plain = RV_parseStringAgainstMask(text, format);
     // The user can leave out the literals of a mask, or type other separators. If the mask has none, a space
     // also fits in the place of a digit.
-    const {parts} = sections[0], isOfPlaces = parts.every((part) => part.place);
-    if (isMask && (plain === undefined || (isOfPlaces && parts.some(({place}) => /[#0]/.test(place))))) {
+    const {parts} = sections[0], hasDigits = parts.some(({place}) => /[#0]/.test(place));
+    const hasGroups = typed.includes(" ") && hasDigits && parts.every(({place}) => place);
+    if (isMask && (plain === undefined || hasGroups)) {
         const characters = RV_withoutSeparators(typed, parts);
         typed = RV_FormatString(format, characters);
         plain = RV_parseStringAgainstMask(typed, format);
