@@ -30,8 +30,9 @@ std::vector<std::u16string_view> resultsOfCase(std::u16string_view expression,
     std::optional<std::size_t> start;
     int cases = 0;
     for (const SqlToken& token : tokens) {
+        if (token.depth > 0) continue;
         const bool isEnd = token.is(u"end"), isElse = token.is(u"else");
-        if (cases == 1 && token.depth == 0) {
+        if (cases == 1) {
             if (start && (token.is(u"when") || isElse || isEnd)) {
                 results.push_back(expression.substr(*start, token.start - *start));
                 start.reset();
@@ -49,11 +50,10 @@ class NumericResults {
 
     bool isNumericResult(std::u16string_view select, const std::vector<std::u16string>& names,
                          std::size_t column) {
-        const int place = static_cast<int>(column), count = static_cast<int>(names.size());
-        auto expression = shrSqlSelectColumnExpr(select, place + 1, dialect_);
-        // A "*" stands for several columns. Count the expressions after it from the end.
-        if (!expression) expression = shrSqlSelectColumnExpr(select, place - count, dialect_);
-        return isNumber(expression ? *expression : database_.quotedName(names[column]), select);
+        const auto expression = shrSqlSelectColumnExpr(select, static_cast<int>(column) + 1,
+                                                       static_cast<int>(names.size()), dialect_);
+        if (!expression) return false;
+        return isNumber(*expression == u"*" ? database_.quotedName(names[column]) : *expression, select);
     }
 
  private:
@@ -62,15 +62,19 @@ class NumericResults {
         const std::vector<SqlToken> tokens = readTokens(expression, dialect_);
         // "+name" is the same as "name".
         if (tokens.front().isSign(u'+')) return isNumber(expression.substr(tokens.front().end), select);
-        bool calculates = false;
+        bool calculates = false, hasCase = false;
         int cases = 0;
         for (const SqlToken& token : tokens) {
+            if (token.depth > 0) continue;
+            hasCase |= token.is(u"case");
             cases += token.is(u"case") - token.is(u"end");
-            if (token.kind != SqlKind::Sign || token.depth > 0 || cases > 0) continue;
+            if (token.kind != SqlKind::Sign || cases > 0) continue;
             const char16_t sign = token.text[0];
             if (sign == u'|' || sign == u'<' || sign == u'>' || sign == u'=') return false;
             calculates |= std::u16string_view(u"+-*/%").find(sign) != std::u16string_view::npos;
         }
+        // If a column is called "end", it is unclear where the CASE expression ends.
+        if (hasCase && cases != 0) return false;
         if (calculates || tokens.front().kind == SqlKind::Number) return true;
 
         // These expressions return one of their parts, which can be null for some rows.
@@ -90,13 +94,16 @@ class NumericResults {
         if (contains({u"abs", u"avg", u"ceil", u"count", u"floor", u"round", u"sum", u"total"}, function))
             return true;
         if (function == u"cast") {
-            const auto as = shrSqlFindKeyword(u"as", inside, dialect_, SqlLevel::Outermost);
-            const std::u16string type =
-                toLower(trimSpace(std::u16string_view(inside).substr(as ? as->end : 0)));
-            return contains({u"dec", u"dou", u"flo", u"int", u"num", u"rea"}, type.substr(0, 3));
+            const auto as = std::find_if(
+                open, close, [](const SqlToken& token) { return token.depth == 1 && token.is(u"as"); });
+            return as != close && contains({u"dec", u"dou", u"flo", u"int", u"num", u"rea"},
+                                           toLower(as[1].text.substr(0, 3)));
         }
-        if (function.empty() && shrSqlFirstWord(inside, dialect_) == u"select")
-            return isNumericResult(inside, {u""}, 0);
+        if (function.empty() && shrSqlFirstWord(inside, dialect_) == u"select") {
+            // The inner select can read the tables of the WITH clause.
+            const auto outer = shrSqlFindKeyword(u"select", select, dialect_, SqlLevel::Outermost);
+            return isNumericResult(std::u16string(select.substr(0, outer->start)) + inside, {u""}, 0);
+        }
         if (!contains({u"", u"coalesce", u"ifnull", u"iif", u"max", u"min", u"nullif"}, function))
             return false;
         std::vector<SqlSelected> parts = shrSqlSelectColumns(u"select " + inside, dialect_);
@@ -106,27 +113,33 @@ class NumericResults {
 
     // Returns whether a column of the tables that a select reads is a number.
     bool isNumericColumn(std::u16string_view column, std::u16string_view select) {
-        // The parameter "?" has no value. So describe() can't execute the statement, which could take very
-        // long, and fails if the column has no declared type.
-        std::u16string statement =
-            rvRetrieveApplyCriteria(shrSqlSelectOther(select, column, dialect_), u"?", dialect_);
-        std::ranges::replace(statement, RVTableSource::referenceMark, u'?');
         const std::unique_ptr<DbCursor> cursor = database_.openCursor();
-        if (!cursor->prepare(statement)) return false;
+        const auto prepare = [&](std::u16string_view expression) {
+            // The parameter "?" has no value. So describe() can't execute the statement, which could take
+            // very long, and fails if the column has no declared type.
+            std::u16string statement =
+                rvRetrieveApplyCriteria(shrSqlSelectOther(select, expression, dialect_), u"?", dialect_);
+            std::ranges::replace(statement, RVTableSource::referenceMark, u'?');
+            return static_cast<bool>(cursor->prepare(statement));
+        };
+        if (!prepare(column)) return false;
         if (cursor->describe()) {
             const DbType type = cursor->columns().front().type;
             return type == DbType::Long || type == DbType::Double || type == DbType::Decimal;
         }
         // The column of a view can be an expression.
-        const std::u16string name = toLower(shrSqlSplitColumnName(column, dialect_).column);
+        const SqlColumnName name = shrSqlSplitColumnName(column, dialect_);
         return std::ranges::any_of(shrSqlParse(select, dialect_), [&](const SqlTable& table) {
-            return isNumericInView(database_.quotedName(table.name), name);
+            const std::u16string& alias = table.alias.empty() ? table.name : table.alias;
+            if (!name.table.empty() && !equalCaseBlind(name.table, alias)) return false;
+            // An inner select or a table of the WITH clause can have the name of a view, but isn't in "main".
+            return prepare(database_.quotedName(u"main." + alias + u'.' + name.column)) &&
+                   isNumericInView(database_.quotedName(table.name), toLower(name.column));
         });
     }
 
     bool isNumericInView(const std::u16string& view, const std::u16string& column) {
-        // A view can use its name for another table, and then seems to read itself, as in
-        // "WITH town AS (...) SELECT name FROM town".
+        // Read each column only once: in views on views, the number of its uses can double with each view.
         const auto [known, isNew] = columnsOfViews_.try_emplace({view, column}, false);
         if (!isNew) return known->second;
         const std::u16string select = selectOfView(database_, view);

@@ -88,9 +88,11 @@ std::vector<SqlTable> shrSqlParse(std::u16string_view sql, SqlDialect);
 // Returns true if rows are combined from several tables. A UNION is no join.
 bool shrSqlIsJoin(std::u16string_view sql, SqlDialect);
 
-// Returns the expression with this number in the select list, without its alias. Numbers begin with 1, or
-// with -1 at the end of the list. Returns nullopt if there are fewer expressions, or if a "*" is counted.
-std::optional<std::u16string> shrSqlSelectColumnExpr(std::u16string_view sql, int number, SqlDialect);
+// Returns the expression of a column in the result of a select, without its alias, or "*" if the column
+// belongs to a "*". `number` begins with 1, and `count` is the number of all columns in the result. Returns
+// nullopt if the expression can't be determined, because it can be between two "*".
+std::optional<std::u16string> shrSqlSelectColumnExpr(std::u16string_view sql, int number, int count,
+                                                     SqlDialect);
 // Returns a select that reads only this expression, from all rows of the same tables.
 std::u16string shrSqlSelectOther(std::u16string_view sql, std::u16string_view expression, SqlDialect);
 // Returns all expressions of the select list before the first "*".

@@ -206,17 +206,22 @@ TEST(SqlText, ReturnsSelectedExpressionsWithoutAliases) {
                                   u"(select j from u)",
                                   u":arg",
                                   u"'x'"};
-    for (int i = 0; i < static_cast<int>(std::size(expected)); ++i) {
-        EXPECT_EQ(shrSqlSelectColumnExpr(sql, i + 1, standardSql), expected[i]);
+    const int count = static_cast<int>(std::size(expected));
+    for (int i = 0; i < count; ++i) {
+        EXPECT_EQ(shrSqlSelectColumnExpr(sql, i + 1, count, standardSql), expected[i]);
     }
-    EXPECT_FALSE(shrSqlSelectColumnExpr(sql, 0, standardSql));
-    EXPECT_FALSE(shrSqlSelectColumnExpr(sql, 11, standardSql));
-    EXPECT_EQ(shrSqlSelectColumnExpr(u"select a, t.*, b from t", 1, standardSql), u"a");
-    EXPECT_FALSE(shrSqlSelectColumnExpr(u"select a, t.*, b from t", 3, standardSql));
-    EXPECT_EQ(shrSqlSelectColumnExpr(u"select a, t.*, b c from t", -1, standardSql), u"b");
-    EXPECT_FALSE(shrSqlSelectColumnExpr(u"select a, t.*, b from t", -3, standardSql));
-    EXPECT_FALSE(shrSqlSelectColumnExpr(u"delete from t", 1, standardSql));
-    EXPECT_EQ(shrSqlSelectColumnExpr(u"select count(*)", 1, standardSql), u"count(*)");
+    EXPECT_FALSE(shrSqlSelectColumnExpr(u"delete from t", 1, 1, standardSql));
+    EXPECT_EQ(shrSqlSelectColumnExpr(u"select count(*)", 1, 1, standardSql), u"count(*)");
+
+    const std::pair<const char16_t*, std::u16string> lists[] = {
+        {u"select a, t.*, b c from t", u"a**b"},
+        {u"select t.*, u.*, b c from t, u", u"***b"},
+        {u"select a, t.*, b, u.* from t, u", u"a???"},
+    };
+    for (const auto& [list, columns] : lists)
+        for (int i = 0; i < 4; ++i)
+            EXPECT_EQ(shrSqlSelectColumnExpr(list, i + 1, 4, standardSql).value_or(u"?"),
+                      columns.substr(i, 1));
 }
 
 TEST(SqlText, QuotesOnlyNamesThatNeedIt) {
