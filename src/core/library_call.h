@@ -55,9 +55,9 @@ class HostCallback {
 // Marks a call into the library. The exported functions create this object (host/api_frame.h). Code that
 // isn't called by the host program, such as a window procedure, must create one first.
 //
-// Controls that are destroyed during the call stay in memory until it ends, and so do destroyed objects of a
-// report. This only applies to controls that existed when it began, and to the reports inside them: to work
-// with a newer one, create another LibraryCall.
+// Controls that are destroyed during the call stay in memory until it ends, and so do objects of a report
+// that an event handler destroys. This only applies to controls that existed when it began, and to the
+// reports inside them: to work with a newer one, create another LibraryCall.
 class LibraryCall {
  public:
     LibraryCall();
@@ -70,8 +70,9 @@ class LibraryCall {
     static void destroy(std::unique_ptr<RVInstance>);
     // Removes a control from the host program: it can no longer be found by its id, and sends no more events.
     static void withdraw(RVInstance&);
-    // Frees a part that the caller has removed from a control, such as an object of a band, at the same time
-    // as it would free the control.
+    // Frees a part that the caller has removed from a control, such as an object of a band. If an event
+    // handler has interrupted a call that can be using the part, its memory is freed when this call has
+    // returned.
     static void destroyLater(const RVInstance& control, std::shared_ptr<void> part);
 
     // Sends a notification that needs no result: `notify` calls the host program, which can do anything then.
@@ -99,6 +100,10 @@ class LibraryCall {
     static void sendDeferred();
 
  private:
+    enum class Users : std::uint8_t { AllCalls, InterruptedCalls };
+    // Keeps memory until these calls have returned, if they began during the lifetime of the control.
+    static void keep(const RVInstance& control, std::shared_ptr<void> memory, Users);
+
     const std::uint32_t newestControl_;  // the id of the newest control when the call began
     LibraryCall* const outer_;
     std::vector<std::shared_ptr<void>> destroyed_;  // freed in this order: objects before their control

@@ -40,8 +40,11 @@ class RVNestedReport {
     RVNestedReport(RVInstance& parent, RVReportGob&);
     ~RVNestedReport();
 
-    // Leave: only use rows that have been retrieved before.
-    enum class Missing : std::uint8_t { Retrieve, Leave };
+    enum class Missing : std::uint8_t {
+        Retrieve,
+        Add,    // if it fails, show an empty set, to which the host program can add rows
+        Leave,  // only use rows that have been retrieved before
+    };
     // Returns the report with the rows for a row of the outer report; null if there are none or they can't be
     // retrieved.
     RVInstance* showRow(std::int32_t row, Missing = Missing::Retrieve);

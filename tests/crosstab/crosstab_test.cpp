@@ -908,6 +908,17 @@ TEST_F(Crosstab, CanBeDestroyedByTheEventHandler) {
     EXPECT_THROW(rvTableRetrieve(*instance), InstanceDestroyed);
 }
 
+// A single call can save thousands of invoices, each with a crosstab that has other columns.
+TEST_F(Crosstab, FreesItsFormerObjectsDuringACall) {
+    auto instance = report(byYear, amountObjects);
+    const LibraryCall call;
+    rvTableRetrieve(*instance);
+    const std::weak_ptr<RVGob> former = instance->detail->objects().back();
+    run(u"DELETE FROM sale WHERE year = 2025");
+    rvTableRetrieve(*instance);
+    EXPECT_TRUE(former.expired());
+}
+
 // A text below a column can be as wide as that column. With other lists, the column can be narrower.
 TEST_F(Crosstab, KeepsAddedTextsAtTheColumnWhereTheyBegin) {
     auto instance = open(allSales, uR"=(
