@@ -154,6 +154,8 @@ Object.assign(HTRV_RowvaneClass.prototype, {
             else element.blur();
             return;
         }
+        // An event handler can move the focus, for example if it calls "Update" and a required value is missing.
+        if (isOtherRow && !isChanged && element !== document.activeElement) return;
         Object.assign(this, {currRow: row, actionRow: row, currCol: column, currentControl: element});
         if (!isChanged) this.startEditing(element, object, row);
         this.showRowFocusIndicator(row, true);
@@ -252,8 +254,15 @@ Object.assign(HTRV_RowvaneClass.prototype, {
     // Returns whether the user has entered all required values of new rows. Otherwise, goes to the first empty field, and
     // shows the message there.
     hasRequiredValues() {
+        // When the focus moves to the empty field, an event handler can call "Update" again.
+        if (this.isAskingForValue) return false;
         const fields = this.bIsQueryMode ? [] : [...this.area?.querySelectorAll("input, select, textarea") ?? []];
-        return fields.every((field) => !this.lacksValue(field) || this.acceptEmpty(field));
+        this.isAskingForValue = true;
+        try {
+            return fields.every((field) => !this.lacksValue(field) || this.acceptEmpty(field));
+        } finally {
+            this.isAskingForValue = false;
+        }
     },
 
     // Returns whether a required value of a new row is missing. The server only saves new rows that the user has filled in.
