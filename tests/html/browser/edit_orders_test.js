@@ -273,6 +273,12 @@ test("goes to the required value that is missing in a new order, instead of savi
     await browser.type("60000");
     await checkSave();
     await press("AppendRow");
+    // An event handler can save each row that the user leaves.
+    await browser.evaluate("orders.RowFocusChanging = row => void (row > 0 && orders.Update())");
+    for (const row of [1199, 1198]) {
+        await browser.click(await field("ordered", row));
+        assert.deepStrictEqual(await browser.evaluate("[document.activeElement.name, orders.GetRow()]"), [await name("customer", 1200), 1201]);
+    }
     await checkSave();
     await browser.turning(() => browser.click("#orders_detail_1200 button"));
     await press("Update");  // the other order is still empty
