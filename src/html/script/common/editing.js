@@ -20,7 +20,10 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         const isField = (element) => element.name !== undefined && this.objectOf(element)?.column !== undefined;
         // Lists move the focus in their own listeners, so these must run before.
         for (const type of ["keydown", "mousedown"])
-            this.area.addEventListener(type, ({key}) => void (this.usesTab = key === "Tab"), true);
+            this.area.addEventListener(type, ({key, button}) => {
+                this.usesTab = key === "Tab";
+                this.usesMiddleButton = button === 1;
+            }, true);
         const isTextField = (element) => isField(element) && !RV_isChoice(element);
         this.area.addEventListener("pointerdown", ({pointerType}) => void (this.usesTouch = pointerType === "touch"), true);
         this.area.addEventListener("mousedown", (event) => {
@@ -167,7 +170,8 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         const value = this.rows[row][object.column];
         element.restingText = {text: element.value, value};
         this.showForEditing(element, object, row);
-        if (object.autoSelect && !RV_isChoice(element)) {
+        // On Linux, the middle button pastes text where the user clicks. If all text was selected, it would be replaced.
+        if (object.autoSelect && !this.usesMiddleButton && !RV_isChoice(element)) {
             if (element === this.press?.target) {
                 this.selectAfterPress(this.press);
             } else {
