@@ -37,7 +37,7 @@ class Report {
     bool save();
     // Accepts the pending edit. Returns false if it is invalid, or if a changed row lacks a required value.
     // The user then gets a message, and the cell is selected.
-    bool hasRequiredValues();
+    bool checkRequiredValues();
     // Appends the rows of a file. Its extension selects the format.
     void import(const std::string& file);
     void modify(const std::string& statements);

@@ -219,8 +219,8 @@ void RVNestedReport::bringUpToDate() {
     if (table.rowCount() > 0 && !isRetrieving(parent_)) report(usedRow());
 }
 
-// Returns the row of the outer report that the host program has requested, or the last row if it no longer
-// exists.
+// Returns the row of the outer report that the host program has requested. If it no longer exists, returns
+// the row that is now in its place, or the last one.
 int RVNestedReport::usedRow() {
     const RowSet& rows = parent_.table->rows();
     const int count = parent_.table->rowCount(), near = used_.row.nearestIn(rows);

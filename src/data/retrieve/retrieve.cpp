@@ -49,7 +49,7 @@ bool processMessages(RVInstance& instance) {
     // Messages aren't processed during a host callback, in which a function can retrieve the rows of another
     // control.
     if (!HostCallback::isRunning()) {
-        const LibraryCall::Pause pause;
+        const LibraryCall::Pause pause;  // the host program can use the control meanwhile
         if (!dispatchMessages()) cancelled = true;
     }
     throwIfDestroyed(instance);

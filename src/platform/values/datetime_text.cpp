@@ -171,8 +171,8 @@ bool beginsWithDayOrMonth(std::u16string_view text) {
 DateTime shrDateTimeParse(std::u16string_view text, DateTimeKind kind) {
     const PartOrder order = regionalOrder();
     const auto word = std::ranges::find_if(text, isLetter);
-    const bool isOfRegion = toLower(settings().regional().shortDate).find(u"mmm") != std::u16string::npos;
-    if (order.front() == Year && !isOfRegion && monthAtStart({word, text.end()}).month != 0) {
+    const bool isMonthNamed = order.front() == Year && monthAtStart({word, text.end()}).month != 0;
+    if (isMonthNamed && toLower(settings().regional().shortDate).find(u"mmm") == std::u16string::npos) {
         // "24 dec 26" begins with the day, unless the region writes "26-dec-24". But "65 dec 24" begins with
         // the year.
         const DateTime read = Reader(text, kind, {Day, Month, Year}).read();

@@ -257,7 +257,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
 
     // Returns whether the user has entered all required values of new rows. Otherwise, goes to the first empty field, and
     // shows the message there.
-    hasRequiredValues() {
+    checkRequiredValues() {
         // When the focus moves to the empty field, an event handler can call "Update" again.
         if (this.isAskingForValue) return false;
         const fields = this.bIsQueryMode ? [] : [...this.area?.querySelectorAll("input, select, textarea") ?? []];

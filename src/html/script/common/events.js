@@ -117,7 +117,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
 
     uneventfulButtonPress(action, row, name, band) {
         if (action === "" || this.acceptFields() !== 1) return;
-        if (action === "Update" && (this.fire("UpdateStart") === 1 || !this.hasRequiredValues())) return;
+        if (action === "Update" && (this.fire("UpdateStart") === 1 || !this.checkRequiredValues())) return;
         if (action === "Print") return window.print();
         const isAboutItsRow = band === 0 && row >= 0 && ["DeleteRow", "InsertRow"].includes(action);
         this.actionRow = isAboutItsRow ? row : action === "DeleteRow" ? this.chosenRow() : this.currRow;
@@ -174,7 +174,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
     },
 
     Update() {
-        if (this.acceptFields() !== 1 || !this.hasRequiredValues()) return -1;
+        if (this.acceptFields() !== 1 || !this.checkRequiredValues()) return -1;
         this.performAction("Update");
         return 1;
     },
