@@ -371,8 +371,29 @@ class PostedAction {
         pages_.markStored(newRows);
         const bool mayRetrieve = !hasOtherCriteria(rowsOwner(instance_)) ||
                                  (search == Search::IfAllowed && !hostRefuses(instance_, u"Retrieve"));
-        if (columnWithoutCriterion() == 0 && mayRetrieve) retrieveRows();
+        if (columnWithoutCriterion() != 0 || !mayRetrieve) return 1;
+        const std::u16string key = keyToFollow(newRows);
+        if (retrieveRows() > 0) follow(key);
         return 1;
+    }
+    // Returns the key of the row that must stay visible after the rows were retrieved again, or an empty
+    // string. The last new row moves to its place in the sort order, and the user would believe that it is
+    // lost. If the user has only changed rows, the page stays where it is, so that the user can continue with
+    // the next one. A page with a single row always follows this row.
+    std::u16string keyToFollow(const std::unordered_set<std::uint32_t>& newRows) const {
+        for (int row = rowCount() - 1; row >= 0; --row)
+            if (shows(row) && (rowsOnPage_ == 1 || newRows.contains(instance_.table->row(row)->id)))
+                return keyOf(row);
+        return {};
+    }
+    void follow(const std::u16string& key) {
+        for (int row = 0; row < rowCount() && !key.empty(); ++row)
+            if (keyOf(row) == key) return turnTo(row);
+    }
+    std::u16string keyOf(int row) const {
+        std::u16string key;
+        appendChangeKey(key, instance_, *instance_.table->row(row));
+        return key;
     }
     std::unordered_set<std::uint32_t> rowsToInsert() const {
         std::unordered_set<std::uint32_t> ids;

@@ -296,6 +296,7 @@ test("shows an incomplete new order that is on another page, and continues at it
     await browser.type("Quinlan Estate");
     await press("Update");
     assert.strictEqual(sql('SELECT customer FROM "order" WHERE id = 60000'), "117");
+    assert.strictEqual(await valueOf("id", 0), "60000");  // the page with the new order
 });
 
 test("replaces the text of a clicked field, although a message hides the release of the button", async () => {
