@@ -610,13 +610,14 @@ void Report::modify(const std::string& statements) {
 void Report::filter(const std::string& expression) {
     if (send(RV_MSG_SET_FILTER, toUtf16(expression).c_str()) < 0)
         fail(expression + ": ", "This isn't a condition.");
-    send(RV_MSG_FILTER);
+    // In a window, the user has already seen the reason.
+    if (send(RV_MSG_FILTER) < 0 && !window_) fail(expression + ": ", "The rows can't be filtered.");
 }
 
 void Report::sort(const std::string& keys) {
     if (send(RV_MSG_SET_SORT, toUtf16(keys).c_str()) < 0)
         fail(keys + ": ", "These aren't sort keys. Write them like this: region A, amount D.");
-    send(RV_MSG_SORT);
+    if (send(RV_MSG_SORT) < 0 && !window_) fail(keys + ": ", "The rows can't be sorted.");
 }
 
 std::string Report::property(const std::string& request) {
