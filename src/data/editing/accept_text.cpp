@@ -185,7 +185,9 @@ bool acceptText(RVInstance& instance, std::optional<std::u16string> text) {
     if (!instance.editing.changed) return leaveUnchanged(instance, row, column);
     if (!text && instance.root) text = instance.root->editValueText();
     if (text && equalCaseBlind(*text, u"null!")) text.reset();
-    return acceptItem(instance, std::move(text), row, column, rules, std::move(chosen));
+    const bool isAccepted = acceptItem(instance, std::move(text), row, column, rules, std::move(chosen));
+    if (instance.view) instance.view->edit.setRefused(!isAccepted);
+    return isAccepted;
 }
 
 bool acceptAllTexts(RVInstance& instance, int except) {

@@ -162,7 +162,6 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         const value = this.rows[row][object.column];
         element.restingText = {text: element.value, value};
         this.showForEditing(element, object, row);
-        if (object.autoSelect && !RV_isChoice(element)) this.selectOnFocus(element);
         if (object.calendar && !this.bIsQueryMode)
             RV_NewCalendar(this, value, object.formatText(object.editFormat, row));
     },
@@ -174,6 +173,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         const text = object.password ? "" : object.editText(value, row);
         if (element.value !== text) element.value = text;
         element.shownText = element.value;  // fields have line ends of their own
+        if (object.autoSelect && element === document.activeElement && element !== this.pressedField) this.selectSoon(element);
     },
 
     // Returns whether the user has entered all required values of new rows. Otherwise, goes to the first empty field, and
@@ -264,6 +264,8 @@ Object.assign(HTRV_RowvaneClass.prototype, {
             if (refusal === "keep") this.forcingBackFocusTo = element;
             const answer = this.itemError(row, column, this.exprCtx, isMissing, refusal === "keep" ? element : null);
             if (answer < 2 && refusal === "keep") {
+                // The next character replaces a number or a date: 12,5 after 12.5 would become 12.512,5.
+                element.isReplaced = this.isValueField(element) && element.selectionStart === element.value.length;
                 element.focus();
                 return false;
             }
