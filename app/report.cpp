@@ -31,7 +31,6 @@
 #include "rowvane/definition_walk.h"
 #include "rowvane/engine_functions.h"
 #include "rowvane/graph.h"
-#include "select_report.h"
 #include "terminal.h"
 #include "text.h"
 
@@ -317,14 +316,9 @@ void Report::ignoreMessage() {
 }
 
 std::u16string Report::definitionFor(const std::string& select, const std::string& style) {
-    const std::vector<SelectArgument> named = argumentsOf(toUtf16(select));
-    std::vector<RVDeclaredArgument> arguments;
-    for (const SelectArgument& argument : named)
-        arguments.push_back({argument.name.c_str(), RV_TEXT, argument.isList});
     char16_t error[errorLength] = {};
-    char16_t* text =
-        rvSyntaxFromSQL(transaction_.get(), toUtf16(select).c_str(), arguments.data(),
-                        static_cast<int>(arguments.size()), toUtf16(completeStyle(style)).c_str(), error);
+    char16_t* text = rvSyntaxFromSQL(transaction_.get(), toUtf16(select).c_str(), nullptr, RV_FIND_ARGUMENTS,
+                                     toUtf16(completeStyle(style)).c_str(), error);
     const std::u16string definition = text ? text : u"";
     rvStgFree(nullptr, text);
     std::string reason = toUtf8(error);
@@ -408,12 +402,12 @@ void Report::retrieve(const std::vector<std::string>& arguments) {
     std::vector<const char16_t*> pointers;
     for (const std::u16string& text : texts) pointers.push_back(text.c_str());
     int count = static_cast<int>(pointers.size());
+    const int options = (watched || window_ ? RV_PROCESS_MESSAGES : 0) | (isGenerated_ ? RV_FIT_TYPES : 0);
     if (window_ && arguments.empty()) {
-        rvRetrieve(control_.get(), nullptr, 1);  // the window has already shown any error
+        rvRetrieve(control_.get(), nullptr, options);  // the window has already shown any error
         return;
     }
-    const bool processesInput = watched || window_;
-    if (rvRetrieveWithTexts(control_.get(), pointers.data(), count, processesInput) < 0) {
+    if (rvRetrieveWithTexts(control_.get(), pointers.data(), count, options) < 0) {
         if (window_ && !isOpen()) return;
         retrieveFailed(arguments);
     }
