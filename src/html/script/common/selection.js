@@ -38,7 +38,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
     // Prepares a field for a press, before the browser handles it.
     pressText(press) {
         const {button, target, shiftKey} = press, isInside = target === document.activeElement;
-        const isEdited = isInside && target.value !== target.shownText;
+        const isEdited = isInside && RV_isEdited(target);
         this.pressedField = target;
         setTimeout(() => (this.pressedField = null));  // by then, the browser has focused the field
         // On Linux, the middle button pastes text where the user clicks. In a number or a date, it replaces the old value.
