@@ -102,6 +102,8 @@ class TextEntry {
             characters += group;
             if (!accepts(characters)) return std::nullopt;
 
+            // A number that continues in the next part has to end with a part. If there are no separators, it
+            // can end anywhere, but not begin at a place for letters: "HHAB1234" could be "HH-AB 1234".
             const std::size_t end = characters.size();
             const std::size_t number = characters.find_last_not_of(u"0123456789") + 1;
             const bool isFull = followedBy(rest, characters).find(u' ') == rest.npos;
