@@ -75,6 +75,7 @@ bool run(const Options& options) {
     if (options.filter) report.filter(*options.filter);
     if (options.sort) report.sort(*options.sort);
     report.fitToRows();
+    report.checkContent();
     for (const std::string& request : options.requests) report.describe(request, std::cout);
     if (!std::cout.flush()) throw std::runtime_error("The standard output can't be written.");
 

@@ -28,6 +28,8 @@ class Report {
     void retrieve(const std::vector<std::string>& arguments);
     // Fits a generated layout to the retrieved rows.
     void fitToRows();
+    // Finds out whether the definition and the rows are shown completely. Warns of graphs that hide rows.
+    void checkContent();
     // Creates the window of the report. Later, `showMessage` is called to show a message to the user.
     void open(std::function<void(const std::string&)> showMessage);
     // Returns false if the user has closed the window.
@@ -72,6 +74,7 @@ class Report {
     std::string propertyIn(std::int32_t row, const std::string& name);
     // Prints the last message of the library, unless it was printed before.
     void printMessage();
+    void ignoreMessage();
     int windowWidth();
     int windowHeight();
     bool hasCrosstabList(const std::string& name);
@@ -102,6 +105,7 @@ class Report {
     ShownOn shownOn_ = ShownOn::Paper;          // only used for generated reports
     std::optional<GeneratedReport> generated_;  // only for generated reports with a layout
     std::u16string message_;                    // the last one that was printed
+    std::u16string definitionErrors_;           // messages about the definition, before any changes
     std::unique_ptr<RVConnection, End> transaction_;
     std::unique_ptr<RVControl, End> control_;
 };

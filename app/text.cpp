@@ -61,6 +61,15 @@ std::string propertyOf(RVHandle control, const std::string& request) {
     return text;
 }
 
+std::string evaluated(RVHandle control, const std::string& expression) {
+    std::string escaped;
+    for (char sign : expression) {
+        if (sign == '\'' || sign == '~') escaped += '~';
+        escaped += sign;
+    }
+    return propertyOf(control, "evaluate('" + escaped + "', 1)");
+}
+
 std::vector<std::string> namesIn(RVHandle control, const std::string& request) {
     std::vector<std::string> names;
     std::istringstream list(propertyOf(control, request));

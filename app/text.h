@@ -20,5 +20,7 @@ std::string toLower(std::string text);
 std::string placeIn(std::u16string_view text, const std::string& message);
 // Returns the value of a property of the report.
 std::string propertyOf(RVHandle control, const std::string& request);
+// Returns the value of an expression in the first row.
+std::string evaluated(RVHandle control, const std::string& expression);
 // Returns the names in a property that contains a list, such as "rowvane.objects".
 std::vector<std::string> namesIn(RVHandle control, const std::string& request);

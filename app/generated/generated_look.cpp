@@ -172,6 +172,18 @@ void lowerCells(GeneratedReport& report) {
     }
 }
 
+// A column that seemed to contain numbers becomes text if its values aren't all numbers (RV_FIT_TYPES).
+void alignTexts(GeneratedReport& report) {
+    for (const GeneratedObject& object : report.objects()) {
+        const bool isChanged = report.isSetByUser(object.name + ".coltype");
+        if (!isChanged || !object.isText() || !report.specified("column.alignment").empty()) continue;
+        report.set(object.name + ".edit.nilisnull", "no");
+        for (const std::string& aligned : {object.name, object.name + "_t"})
+            if (report.property(aligned + ".alignment") == "1") report.set(aligned + ".alignment", "0");
+    }
+    report.change();
+}
+
 }  // namespace
 
 // Writes the default settings before those of the user, because later settings override earlier ones.
@@ -239,6 +251,7 @@ void formatReport(GeneratedReport& report) {
 
 void fitToRows(GeneratedReport& report, ShownOn shownOn) {
     report.findUserChanges();
+    alignTexts(report);
     if (report.is(GeneratedReport::Crosstab)) {
         lowerCells(report);
         for (const GeneratedObject& object : report.objects())

@@ -56,7 +56,7 @@ double TextWidths::ofValue(const std::string& expression, const GeneratedObject&
     std::string format;
     for (char sign : report_.property(shownIn.name + ".format"))
         format += sign == '"' ? "~\"" : std::string(1, sign);
-    return ofText(report_.evaluated("string(" + expression + ", \"" + format + "\")"), shownIn);
+    return ofText(evaluated(report_.control(), "string(" + expression + ", \"" + format + "\")"), shownIn);
 }
 
 double TextWidths::ofTotal(const GeneratedObject& object) const {

@@ -28,10 +28,12 @@ typedef struct RVDeclaredArgument {
     int32_t type; /* RV_TEXT, RV_NUMBER, RV_DATETIME, RV_DATE, RV_TIME or RV_DECIMAL */
     int32_t list; /* 1 for a list of values, 0 for a single value */
 } RVDeclaredArgument;
+enum { RV_FIND_ARGUMENTS = -1 }; /* for rvSyntaxFromSQL, as `count` */
 
 /* Generates a definition that shows the result of a SELECT statement. Pass it to rvCompile.
  *
- * `arguments` contains the `count` arguments of the statement. If `select` is null, the definition has no data source,
+ * `arguments` contains the `count` arguments of the statement. If `count` is RV_FIND_ARGUMENTS, they are found in the
+ * statement: lists of strings after "IN (", otherwise strings. If `select` is null, the definition has no data source,
  * and the host program provides the rows later.
  *
  * `style` describes the appearance, for example u"style(type=grid) column(font.height=-9)". If it is null, the report
@@ -39,6 +41,9 @@ typedef struct RVDeclaredArgument {
  *
  * The columns are as wide as the longest value that the database allows. For a report that is ready to use, run
  * `rowvane --select … --output my.rv` instead.
+ *
+ * SQLite can store any value in any column, so the types of the columns can be wrong. RV_FIT_TYPES corrects them when
+ * the rows are retrieved.
  *
  * Returns null if it failed; `error` receives the reason. `error` can also receive a warning if it succeeded: `style`
  * contains an error, and only the part before it was used, or comments in the database were ignored. */

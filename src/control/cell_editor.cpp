@@ -348,6 +348,7 @@ LResult editorProcedure(WindowHandle editor, unsigned message, WParam wParam, LP
     const bool types = message == WM_CHAR || (message == WM_KEYDOWN && !isModifier(key));
     if (types && (hostConsumes([&] { return showRecord(*instance), 0; }) || !isWindow(editor))) return 0;
     if (message == WM_LBUTTONDOWN) view->edit.touch(*instance->table);
+    view->editor().selectRefusedText(message, key);
     return own(editor, message, wParam, lParam);
 }
 
@@ -737,6 +738,19 @@ void CellEditor::enterAgain() {
         select({0, UINT32_MAX});
     else if (hasMask(view_.instance, *column))
         select({0, 0});  // each character replaces another
+}
+
+void CellEditor::selectRefusedText(unsigned message, int key) {
+    constexpr int paste = 22;  // Ctrl+V
+    const RVInstance& instance = view_.instance;
+    const bool movesCaret =
+        message == WM_LBUTTONDOWN || (message == WM_KEYDOWN && key >= VK_END && key <= VK_DOWN);
+    if (!movesCaret && message != WM_CHAR) return;
+    const bool isRefused = instance.view->edit.continueRefused() && instance.editing.changed;
+    if (movesCaret || !isRefused || (key < VK_SPACE && key != paste)) return;
+    const auto end = static_cast<std::uint32_t>(windowText(window_).size());
+    const bool isText = instance.queryMode || instance.table->column(column_).type == RVColumnType::Char;
+    if (!isText && typedText().selection.start == end) select({0, end});
 }
 
 bool CellEditor::pressButton(Point inControl) const {

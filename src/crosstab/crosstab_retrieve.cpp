@@ -197,7 +197,8 @@ bool calculateCrosstab(RVCrosstabRV& root) {
     return true;
 }
 
-bool retrieveCrosstab(RVInstance& instance, const RetrieveArguments& args, Messages messages) {
+bool retrieveCrosstab(RVInstance& instance, const RetrieveArguments& args, Messages messages,
+                      ColumnTypes types) {
     if (!crosstabRoot(instance) || !findCrosstab(instance)) return refuse(instance);
 
     std::unique_ptr<RVInstance> source = makeSourceReport(instance);
@@ -206,7 +207,7 @@ bool retrieveCrosstab(RVInstance& instance, const RetrieveArguments& args, Messa
         forwardEvent(instance, from, code);
     };
     source->table->transaction.cancelled = instance.table->transaction.cancelled;
-    const int retrieved = rvTableRetrieve(*source, &args, messages);
+    const int retrieved = rvTableRetrieve(*source, &args, messages, types);
     throwIfDestroyed(instance);
     source->table->transaction.cancelled = std::make_shared<bool>(false);
     if (!source->messageText.empty()) instance.messageText = source->messageText;

@@ -57,11 +57,16 @@ std::vector<std::optional<std::u16string>> argumentTexts(const char16_t* const* 
     return given;
 }
 
-std::int32_t retrieve(RVInstance& instance, const ::RVRetrieveArgs* given, bool processMessages) {
-    Messages messages = processMessages ? Messages::Process : Messages::Hold;
-    if (!given) return rvTableRetrieve(instance, nullptr, messages);
-    auto args = readArguments(*given);
-    return args ? rvTableRetrieve(instance, &*args, messages) : RV_ERR_HANDLE;
+std::int32_t retrieve(RVInstance& instance, const RetrieveArguments* args, std::int32_t options) {
+    return rvTableRetrieve(instance, args,
+                           (options & ~RV_FIT_TYPES) != 0 ? Messages::Process : Messages::Hold,
+                           (options & RV_FIT_TYPES) != 0 ? ColumnTypes::Fitting : ColumnTypes::Declared);
+}
+
+std::int32_t retrieve(RVInstance& instance, const ::RVRetrieveArgs* given, std::int32_t options) {
+    std::optional<RetrieveArguments> args;
+    if (given && !(args = readArguments(*given))) return RV_ERR_HANDLE;
+    return retrieve(instance, args ? &*args : nullptr, options);
 }
 
 }  // namespace rowvane

@@ -83,6 +83,16 @@ bool endsLeftOf(const PlacedObject& first, const Rect& at, const PlacedObject& s
     return endsBefore(*first.gob, *second.gob, Axis::Horizontal, at.right, secondAt.left);
 }
 
+// Returns whether two objects are lines below each other that overlap slightly. Nobody notices this in a
+// definition.
+bool overlapSlightly(const PlacedObject& above, const Rect& at, const PlacedObject& below,
+                     const Rect& belowAt) {
+    constexpr int part = 4;  // of the height
+    const int overlap = at.bottom - belowAt.top;
+    return at.top < belowAt.top && at.left < belowAt.right && belowAt.left < at.right && overlap > 0 &&
+           overlap <= std::min(at.height(), belowAt.height()) / part && !endsAbove(above, at, below, belowAt);
+}
+
 // The end of an object in a row, and its end in the definition.
 struct Reach {
     int end, designedEnd;
@@ -237,6 +247,7 @@ void RVSlidingObject::arrange(Placed& placed, const PagePlace& page, std::int32_
             return placed.designed[a].*edge < placed.designed[b].*edge;
         });
     };
+    findLines(placed);
     by(&Rect::top);
     for (std::size_t i : order) {
         PlacedObject& object = placed.objects[i];
@@ -253,6 +264,16 @@ void RVSlidingObject::arrange(Placed& placed, const PagePlace& page, std::int32_
         if (object.gob->slideLeft)
             object.rect = object.rect.movedBy(slideLeftX(placed, i) - object.rect.left, 0);
     }
+}
+
+// Lines that overlap slightly slide as if each one ended where the next one begins.
+void RVSlidingObject::findLines(Placed& placed) {
+    placed.lines = placed.designed;
+    for (std::size_t i = 0; i < placed.objects.size(); ++i)
+        for (std::size_t below = 0; below < placed.objects.size(); ++below)
+            if (overlapSlightly(placed.objects[i], placed.designed[i], placed.objects[below],
+                                placed.designed[below]))
+                placed.lines[i].bottom = std::min(placed.lines[i].bottom, placed.designed[below].top);
 }
 
 int RVSlidingObject::topOf(const Placed& placed, std::size_t object) const {
@@ -340,12 +361,16 @@ std::optional<int> RVSlidingObject::slideUpY(const Placed& placed, std::size_t o
     std::optional<Reach> lowest;
     for (std::size_t i = 0; i < placed.objects.size(); ++i) {
         const PlacedObject& other = placed.objects[i];
-        const Rect& designed = placed.designed[i];
-        if (i == object || !endsAbove(other, designed, sliding, own)) continue;
+        const Rect& line = placed.lines[i];
+        if (i == object || !endsAbove(other, line, sliding, own)) continue;
         if (sliding.gob->slideUp == SlideUp::DirectlyAbove &&
-            (endsLeftOf(other, designed, sliding, own) || endsLeftOf(sliding, own, other, designed)))
+            (endsLeftOf(other, line, sliding, own) || endsLeftOf(sliding, own, other, line)))
             continue;
-        const Reach reach{other.rect.bottom, designed.bottom, other.rect.height() == 0};
+        // Text that has grown needs all of its height.
+        const bool hasGrown = other.rect.height() > placed.designed[i].height();
+        const int end =
+            hasGrown ? other.rect.bottom : std::min(other.rect.bottom, other.rect.top + line.height());
+        const Reach reach{end, line.bottom, other.rect.height() == 0};
         if (!lowest || reachesFurther(reach, *lowest)) lowest = reach;
     }
     if (!lowest) return std::nullopt;
@@ -355,12 +380,12 @@ std::optional<int> RVSlidingObject::slideUpY(const Placed& placed, std::size_t o
 
 int RVSlidingObject::slideLeftX(const Placed& placed, std::size_t object) const {
     const PlacedObject& sliding = placed.objects[object];
-    const Rect& own = placed.designed[object];
+    const Rect& own = placed.lines[object];
     std::optional<Reach> rightmost;
     bool isOnlyContent = false;  // a nested report whose width depends on its content
     for (std::size_t i = 0; i < placed.objects.size(); ++i) {
         const PlacedObject& other = placed.objects[i];
-        const Rect& designed = placed.designed[i];
+        const Rect& designed = placed.lines[i];
         if (i == object || !endsLeftOf(other, designed, sliding, own) ||
             endsAbove(other, designed, sliding, own) || endsAbove(sliding, own, other, designed))
             continue;

@@ -74,6 +74,7 @@ class RVSlidingObject {
         RVBand::Objects content;  // the objects of the band when the other members were computed
         std::vector<PlacedObject> objects;
         std::vector<Rect> designed;             // positions in the definition
+        std::vector<Rect> lines;                // the same, without slight overlaps with the next line
         std::vector<std::int32_t> lineHeights;  // of text that can be cut at the end of a page
         std::vector<Move> moves;
         bool isSame = false;  // the same for each row, except at the end of a page
@@ -85,6 +86,7 @@ class RVSlidingObject {
     void placeRows(Placed&, const RVBand&, const LayoutLine&, const PagePlace&);
     void placeLabels(const RVBand&, const LayoutLine&);
     void arrange(Placed&, const PagePlace&, std::int32_t shownHeight);
+    static void findLines(Placed&);
     int topOf(const Placed&, std::size_t object) const;
     void fitOnPages(Placed&, std::size_t object, const PagePlace&);
     void moveToNextPage(Placed&, std::size_t object, const PagePlace&);

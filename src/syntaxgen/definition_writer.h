@@ -19,6 +19,7 @@ struct ResultColumn {
     std::u16string label = {};       // the text object next to the field
     std::u16string expression = {};  // of a computed field
     bool isNumber = false;
+    bool isSummed = false;  // groups have a total
     bool canBeEntered = false;
     bool hasCodeTable = false;  // a code table, which shows other text than the values
     int characters = 0;         // length of the longest value

@@ -49,7 +49,7 @@ void DefinitionWriter::group() {
     const int titleLines =
         style_.title.empty() ? 1 : static_cast<int>(std::ranges::count(style_.title, u'\n')) + 2;
     const bool hasTotals = std::ranges::any_of(
-        columns_, [&](const ResultColumn& column) { return column.isNumber && !isGroupColumn(column); });
+        columns_, [&](const ResultColumn& column) { return column.isSummed && !isGroupColumn(column); });
     const int totalHeight = toY(line) * 3 / 2;
     const int headerHeight = toY((titleLines + headingLines()) * line) + toY(8 * dpi / 100) +
                              style_.headerTop + style_.headerBottom;
@@ -71,7 +71,7 @@ void DefinitionWriter::group() {
         const Place place{x, style_.detailTop, fieldHeight(result), fieldWidth(result)};
         const Alignment alignment = result.isNumber ? Right : Left;
         column(isGroup ? u"header.1" : u"detail", result, place, alignment);
-        if (result.isNumber && !isGroup) {
+        if (result.isSummed && !isGroup) {
             compute(u"trailer.1", u"sum(" + result.name + u" for group 1)", place, Right, result.format);
             compute(u"summary", u"sum(" + result.name + u" for all)", place, Right, result.format);
         }

@@ -22,6 +22,7 @@
 #include "data/exchange/sharing.h"
 #include "data/exchange/stored_rows.h"
 #include "data/query/query_mode.h"
+#include "data/retrieve/source_text.h"
 #include "data/update/update.h"
 #include "platform/database/database.h"
 #include "platform/window/message_queue.h"
@@ -256,6 +257,33 @@ TEST_F(Retrieve, ReportsDatabaseErrors) {
     differs->noUserPrompt = false;
     rvTableRetrieve(*differs);
     EXPECT_NE(shownToUser().back().text.find(u"is of another type"), std::u16string::npos);
+}
+
+TEST(SelectArguments, AreFoundWithTheDialectOfTheServer) {
+    const auto found = [](std::u16string_view select, SqlDialect dialect) {
+        std::u16string names;
+        for (const RVArgument& argument : argumentsIn(select, dialect))
+            names += argument.name + (argument.list ? u"[] " : u" ");
+        return toUtf8(names);
+    };
+    EXPECT_EQ(found(u"SELECT a[1:2], b::text FROM t WHERE town = :town AND id IN ( :ids) OR :TOWN = ''",
+                    postgresSql),
+              "town ids[] ");
+    EXPECT_EQ(found(u"SELECT 'it\\'s 10:30', :day", mariadbSql), "day ");
+}
+
+// SQLite can store any value in any column.
+TEST_F(Retrieve, ChangesTypesThatDoNotFitTheValues) {
+    for (const Messages messages : {Messages::Hold, Messages::Process}) {
+        auto instance = report(u"retrieve=\"SELECT 1, 'O', 2.5 UNION ALL SELECT 2, 'P', '12' UNION ALL "
+                               u"SELECT 3000000000, 'Q', '007'\"");
+        EXPECT_EQ(rvTableRetrieve(*instance, nullptr, messages), RV_ERR_FAILED);
+        EXPECT_EQ(rvTableRetrieve(*instance, nullptr, messages, ColumnTypes::Fitting), 3);
+        EXPECT_EQ(rows(*instance), u"data( 1,\"O\",\"2.5\", 2,\"P\",\"12\", 3000000000,\"Q\",\"007\",) ");
+        EXPECT_EQ(rvTableRetrieve(*instance, nullptr, messages), 3) << "the new types remain";
+        instance->table->source.text = u"SELECT 1, 'O', x'01'";
+        EXPECT_EQ(rvTableRetrieve(*instance, nullptr, messages, ColumnTypes::Fitting), 1);
+    }
 }
 
 TEST_F(Retrieve, AddsRowsOnceIfTheEventHandlerRetrievesThemToo) {

@@ -1,6 +1,8 @@
 #include "data/editing/accept_text.h"
 
+#include <algorithm>
 #include <utility>
+#include <vector>
 
 #include "core/attributes/text_value.h"
 #include "core/control_view.h"
@@ -26,21 +28,18 @@ bool mayLeave(ItemErrorAnswer answer) {
     return answer == ItemErrorAnswer::RefuseLeave;
 }
 
-// Returns whether a cell without a pending edit may be left. A cell that requires a value may not be left
-// while it is null.
-bool leaveUnchanged(RVInstance& instance, int row, int column, const EditRules& rules) {
+// Returns whether a cell without a pending edit may be left. The user may not leave a cell that requires a
+// value while it is null. A data store has no window, but windows can share its rows.
+bool leaveUnchanged(RVInstance& instance, int row, int column) {
     const RVTableBlock& table = *instance.table;
     if (!table.isNull(*table.row(row), column)) return true;
-    RVInstance* where = rules.required ? &instance : nullptr;
-    // A data store has no editor. Apply the rules of a control that shares its rows, and whose current cell
-    // is this one.
-    for (RVInstance* sharer : table.sharers) {
-        const RVTableBlock& other = *sharer->table;
-        bool here = currentDataRow(*sharer) == row && other.currentColumn == column;
-        if (!where && !instance.view && here && editRules(*sharer, column).required) where = sharer;
-    }
-    if (!where) return true;
-    ItemErrorAnswer answer = rvItemError(*where, std::nullopt, row, column, true);
+    const std::vector<RVInstance*> controls = instance.view ? std::vector{&instance} : table.sharers;
+    const auto where = std::ranges::find_if(controls, [=](const RVInstance* control) {
+        return control->view && currentDataRow(*control) == row && control->table->currentColumn == column &&
+               editRules(*control, column).required;
+    });
+    if (where == controls.end()) return true;
+    const ItemErrorAnswer answer = rvItemError(**where, std::nullopt, row, column, true);
     return answer == ItemErrorAnswer::Accept || mayLeave(answer);
 }
 
@@ -183,10 +182,12 @@ bool acceptText(RVInstance& instance, std::optional<std::u16string> text) {
         text = asked->chosen;
     std::optional<std::u16string> chosen = text;
     if (!text && instance.editing.changed && isTypedAsShown(instance)) instance.editing.changed = false;
-    if (!instance.editing.changed) return leaveUnchanged(instance, row, column, rules);
+    if (!instance.editing.changed) return leaveUnchanged(instance, row, column);
     if (!text && instance.root) text = instance.root->editValueText();
     if (text && equalCaseBlind(*text, u"null!")) text.reset();
-    return acceptItem(instance, std::move(text), row, column, rules, std::move(chosen));
+    const bool isAccepted = acceptItem(instance, std::move(text), row, column, rules, std::move(chosen));
+    if (instance.view) instance.view->edit.setRefused(!isAccepted);
+    return isAccepted;
 }
 
 bool acceptAllTexts(RVInstance& instance, int except) {

@@ -7,6 +7,7 @@
 #include "core/definition/generated_names.h"
 #include "core/rows/table_block.h"
 #include "platform/database/sql_text.h"
+#include "platform/database/value_conversion.h"
 #include "platform/text/message_format.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
@@ -25,7 +26,10 @@ DbType formFor(const RVColumnDef& column, DbType value) {
     switch (column.type) {
         case RVColumnType::Char:
             if (column.binaryHex && (any || value == DbType::Blob)) return DbType::Binary;
-            return when(any || value == DbType::Text || value == DbType::Binary, any ? DbType::Text : value);
+            if (value == DbType::Binary) return value;
+            // Columns without a declared length are also generated for results with values of several types.
+            any |= column.length >= undeclaredLength && value != DbType::Blob;
+            return when(any || value == DbType::Text, DbType::Text);
         case RVColumnType::Number:
             return when(isNumber, DbType::Double);
         case RVColumnType::Decimal:
@@ -256,6 +260,24 @@ bool matchColumns(RVTableBlock& table, std::span<const int> wanted, DbCursor& cu
             definition.updateWhereClause = false;
     }
     return true;
+}
+
+bool changeTypes(RVTableBlock& table, std::span<const int> wanted, std::span<const DbColumn> results) {
+    if (table.sharePrimary || !table.sharers.empty()) return false;
+    std::vector<RVColumnDef> columns;
+    for (int column = 1; column <= table.columnCount(); ++column) columns.push_back(table.column(column));
+    bool isChanged = false;
+    for (std::size_t i = 0; i < wanted.size(); ++i) {
+        if (wanted[i] == 0 || !results[i].isGuess) continue;
+        RVColumnDef& column = columns[static_cast<std::size_t>(wanted[i]) - 1];
+        const auto type = columnType(results[i].fetchAs);
+        if (!type || formFor(column, DbType::Unknown) == results[i].fetchAs) continue;
+        column.type = *type;
+        column.length = column.type == RVColumnType::Decimal ? undeclaredScale : undeclaredLength;
+        isChanged = true;
+    }
+    if (isChanged) table.replaceColumns(std::move(columns));
+    return isChanged;
 }
 
 std::u16string whatDiffers(const RVTableBlock& table, std::span<const int> wanted,

@@ -15,13 +15,17 @@ namespace rowvane {
 // cancel the retrieve, read the rows, or destroy the control.
 enum class Messages : std::uint8_t { Hold, Process };
 
+// Specifies whether a column gets another type if a value in the database doesn't fit the declared one.
+enum class ColumnTypes : std::uint8_t { Declared, Fitting };
+
 // Fills the control with rows from its data source. Returns their number, RV_ERR_FAILED, or RV_ERR_CANCELLED
 // if an event handler refused.
-int rvTableRetrieve(RVInstance&, const RetrieveArguments* = nullptr, Messages = Messages::Hold);
+int rvTableRetrieve(RVInstance&, const RetrieveArguments* = nullptr, Messages = Messages::Hold,
+                    ColumnTypes = ColumnTypes::Declared);
 
 // Computes the rows of a crosstab from the rows of its data source, which also determine its columns. Returns
 // false if there was an error. Implemented in crosstab/.
-bool retrieveCrosstab(RVInstance&, const RetrieveArguments&, Messages);
+bool retrieveCrosstab(RVInstance&, const RetrieveArguments&, Messages, ColumnTypes);
 
 // Asks the user for the arguments that the definition declares. Returns nothing if the user cancels.
 // Implemented in control/.

@@ -7,6 +7,7 @@
 #include "core/rows/table_block.h"
 #include "data/query/query_select.h"
 #include "platform/database/graphic_select.h"
+#include "platform/database/sql_reader.h"
 #include "platform/database/sql_text.h"
 #include "platform/text/text.h"
 
@@ -79,6 +80,19 @@ bool findReferences(RVTableSource& source, SqlDialect dialect) {
     source.text = std::move(found.text);
     source.references = std::move(found.references);
     return true;
+}
+
+std::vector<RVArgument> argumentsIn(std::u16string_view statement, SqlDialect dialect) {
+    std::vector<RVArgument> arguments;
+    for (const SqlRange& reference : shrSqlFindArguments(statement, dialect)) {
+        const std::vector<SqlToken> before = readTokens(statement.substr(0, reference.start), dialect);
+        const bool isList =
+            before.size() > 2 && before.end()[-2].kind == SqlKind::Open && before.end()[-3].is(u"in");
+        const std::u16string name(statement.substr(reference.start + 1, reference.end - reference.start - 1));
+        const auto isSame = [&](const RVArgument& other) { return equalCaseBlind(other.name, name); };
+        if (std::ranges::none_of(arguments, isSame)) arguments.push_back({name, RVColumnType::Char, isList});
+    }
+    return arguments;
 }
 
 std::u16string sourceTextWithReferences(const RVTableSource& source) {

@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "core/rows/table_source.h"
 #include "platform/database/sql_dialect.h"
@@ -21,6 +22,8 @@ bool setSourceText(RVTableSource&, std::u16string_view, SqlDialect);
 // Finds the references again. A definition is compiled before its database is known, and can contain quotes
 // that aren't quotes for this database. Returns false and changes nothing if one of them isn't declared.
 bool findReferences(RVTableSource&, SqlDialect);
+// Returns the arguments to which a statement refers. They are strings, or lists of strings after "in (".
+std::vector<RVArgument> argumentsIn(std::u16string_view statement, SqlDialect);
 // Returns the retrieve statement or procedure call, including the references as they were written.
 std::u16string sourceTextWithReferences(const RVTableSource&);
 // Returns the select by which a control retrieves its rows. If the control has a connection, a graphic query

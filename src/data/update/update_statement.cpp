@@ -10,6 +10,7 @@
 #include "data/update/free_keys.h"
 #include "data/update/update_columns.h"
 #include "platform/database/sql_text.h"
+#include "platform/database/value_conversion.h"
 #include "platform/text/string_table.h"
 
 namespace rowvane {
@@ -133,10 +134,14 @@ StoredDecimal UpdateStatement::stored(int column, CellVersion version, const Cel
 int UpdateStatement::precision(const RVRowRecord& row, int column, CellVersion version) const {
     const UpdateColumns::Column& use = columns_[column];
     if (use.hasTime) return hasParts(rows_.dateTime(row, column, version));
-    if (!use.isCompared || table_.column(column).type != RVColumnType::Decimal) return 0;
+    const RVColumnDef& definition = table_.column(column);
+    if (!use.isCompared) return 0;
+    if (definition.type == RVColumnType::Char)
+        return definition.length < undeclaredLength ? 0 : undeclaredScale;
+    if (definition.type != RVColumnType::Decimal) return 0;
     const CellValue value = rows_.value(row, column, version);
     const auto* decimal = std::get_if<Decimal>(&value);
-    return decimal ? database_.exactDecimals(*decimal, table_.column(column).length) : 0;
+    return decimal ? database_.exactDecimals(*decimal, definition.length) : 0;
 }
 
 bool UpdateStatement::appendComparison(const RVRowRecord& row, int column, CellVersion version,

@@ -102,7 +102,7 @@ bool PlotPainter::layOut() {
     // Names take up to half of the chart, and are truncated if they are longer. Numbers can't be truncated:
     // their font is reduced, and if that isn't enough, they take up to three quarters.
     const int room = std::min(width / 3, chart.width / 2);
-    const int tickWidth =
+    int tickWidth =
         tickBandExtra(vertical) + (graph_.isMeasuring(vertical.kind)
                                        ? std::min(fitNumberWidth(vertical, room), chart.width * 3 / 4)
                                        : std::min(largestTickLabel(vertical).width, room));
@@ -112,6 +112,15 @@ bool PlotPainter::layOut() {
     if (graph_.is3D) {
         seriesTicks = std::min(largestTickLabel(series).width, width / 3) + tickBandExtra(series);
         seriesTitle = std::min(label(BGRTextKind::SeriesLabel).size.width, width / 5);
+        // Truncate the names on both sides if less than a quarter of the graph would remain for the plot. The
+        // names of the series are also in the legend.
+        const int names =
+            std::max(chart.width - width / 4 - titleWidth - marginX() / 5 - marginX() / 3, chart.width / 3);
+        if (!graph_.isMeasuring(vertical.kind))
+            tickWidth = std::min(tickWidth, std::max(names * 3 / 4, names - seriesTicks));
+        const int most = std::max(names - tickWidth, chart.width / 5);
+        seriesTicks = std::min(seriesTicks, most);
+        seriesTitle = std::min(seriesTitle, most - tickBandExtra(series));
     }
     const int right = std::max(seriesTicks, tickBandExtra(series) + seriesTitle);
     int left = chart.x + marginX() / 5 + titleWidth + tickWidth;

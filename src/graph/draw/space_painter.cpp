@@ -125,7 +125,7 @@ void PlotPainter::paintWalls() {
 void PlotPainter::paintSeriesAxis() {
     BGRAxis& axis = graph_.seriesAxis();
     if (!isDrawn(axis.primaryLine)) return;
-    const BGRLayout::Region& plot = region(Region::Plot);
+    const BGRLayout::Region &plot = region(Region::Plot), &chart = region(Region::Chart);
     const double depth = plotDepth(), floor = isSeenFromBelow() ? plot.y : plot.bottom();
     // The labels are beside the edge of the floor that touches no wall.
     const bool isLeft = isSeenFromLeft();
@@ -159,8 +159,9 @@ void PlotPainter::paintSeriesAxis() {
         Label text = label(BGRTextKind::SeriesText);
         const int gap = tickBandExtra(axis);
         const PathPoint anchor = at(edge, floor, z);
-        fitLines(text,
-                 std::max(0, static_cast<int>(isLeft ? anchor.x : graph_.width() - anchor.x) - 2 * gap));
+        // Names must not cover a legend beside the chart.
+        const double room = isLeft ? anchor.x - chart.x : chart.right() - anchor.x;
+        fitLines(text, std::max(0, static_cast<int>(room + marginX() / 3) - 2 * gap));
         const double left = isLeft ? anchor.x - gap - text.size.width : anchor.x + gap;
         addLabel({Kind::Series, axis.elementKind(), number}, text,
                  {static_cast<int>(std::lround(left)),

@@ -4,6 +4,7 @@
 #include <span>
 
 #include "core/instance.h"
+#include "data/retrieve/source_text.h"
 #include "dialogs/criteria_dialog.h"
 #include "dialogs/criteria_report.h"
 #include "host/api_frame.h"
@@ -79,8 +80,10 @@ char16_t* rvSyntaxFromSQL(RVTransactionHandle transaction, const char16_t* selec
     return guarded([=]() -> char16_t* {
         copyError(u"", error);
         const auto connection = findConnection(transaction);
-        auto declared = declaredArguments(arguments, count);
-        if (!connection || !declared) return nullptr;
+        if (!connection) return nullptr;
+        auto declared = count == RV_FIND_ARGUMENTS ? argumentsIn(textOf(select), connection->features.dialect)
+                                                   : declaredArguments(arguments, count);
+        if (!declared) return nullptr;
         if (connection->isBusy()) return copyError(Database::busyError().text, error), nullptr;
         const auto statement = select ? std::optional<std::u16string_view>(select) : std::nullopt;
         auto written = rowvane::syntaxFromSql(connection, statement, std::move(*declared), textOf(style));

@@ -21,16 +21,16 @@
 
 using namespace rowvane;
 
-int32_t rvRetrieve(RVHandle control, const ::RVRetrieveArgs* args, int32_t messages) {
-    return withRows(control, [=](RVInstance& instance) { return retrieve(instance, args, messages != 0); });
+int32_t rvRetrieve(RVHandle control, const ::RVRetrieveArgs* args, int32_t options) {
+    return withRows(control, [=](RVInstance& instance) { return retrieve(instance, args, options); });
 }
 
-int32_t rvRetrieveWithTexts(RVHandle control, const char16_t* const* texts, int32_t count, int32_t messages) {
+int32_t rvRetrieveWithTexts(RVHandle control, const char16_t* const* texts, int32_t count, int32_t options) {
     return withRows(control, [=](RVInstance& instance) -> int32_t {
         if (count < 0 || (count > 0 && !texts)) return RV_ERR_HANDLE;
         auto args = rvRetrieveArgsFromTexts(instance, argumentTexts(texts, count));
         if (!args) return RV_ERR_FAILED;
-        return rvTableRetrieve(instance, &*args, messages != 0 ? Messages::Process : Messages::Hold);
+        return retrieve(instance, &*args, options);
     });
 }
 

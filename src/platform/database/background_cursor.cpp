@@ -185,7 +185,10 @@ Result<std::int64_t> BackgroundCursor::execute() {
 
 Result<DbCursor::Fetched> BackgroundCursor::fetch() {
     while (!statement_ || next_ == statement_->cells.size()) {
-        if (statement_ && statement_->last) return *statement_->last;
+        if (statement_ && statement_->last) {
+            columns_ = statement_->cursor->columns();  // an error can concern the type of a column
+            return *statement_->last;
+        }
         next_ = 0;
         if (Status came = await([](Statement& mine) { return mine.fetchSome(); }); !came) return came.error();
     }

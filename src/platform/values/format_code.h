@@ -109,6 +109,9 @@ class SectionWalk {
     bool own_ = true;
 };
 
+// The first year that can follow a day and a month without separators. "20060521" begins with the year.
+constexpr int leastJoinedYear = 1300;
+
 // Typed text that is read from left to right, guided by a format.
 class TypedText {
  public:

@@ -22,7 +22,7 @@ bool MaskPlaces::findInText(const EditMask& mask) {
     mask.format(one, std::u16string_view(zeros));
     mask.format(other, std::u16string_view(ones));
     mask.format(emptyText_, std::u16string_view(u""));
-    if (one.empty() || one.size() != emptyText_.size() || one.size() >= longest) return false;
+    if (one == other || one.size() != emptyText_.size() || one.size() >= longest) return false;
     for (std::size_t i = 0; i < one.size(); ++i)
         parts_.push_back(one[i] == other[i] ? Part::None : Part::Text);
     return true;

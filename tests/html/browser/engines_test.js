@@ -102,6 +102,28 @@ test("selects what the user clicks, and doesn't scroll it", async () => {
     }
 });
 
+test("replaces a number that was refused, or into which the middle mouse button pastes another one", async () => {
+    const shop = await serveNotes("(1, 20, ''), (2, -50, '')"), valueOf = name => browser.evaluate(`document.getElementsByName("${name}")[0].value`);
+    try {
+        for (const [keys, expected] of [[["Tab", "7"], "7"], [["Tab", "Backspace", "7"], "17"]]) {
+            await browser.open(shop.address);
+            await browser.click("[name=price_0]");
+            await browser.type("1x");
+            for (const key of keys) await (key === "7" ? browser.type(key) : browser.press(key));
+            assert.strictEqual(await valueOf("price_0"), expected);
+        }
+        if (process.env.BROWSER !== "firefox") return;  // WebKitWebDriver doesn't paste
+        const copy = [{type: "pointerDown", button: 0}, {type: "pointerUp", button: 0}];
+        for (const [name, actions] of [["price_0", [...copy, ...copy]], ["price_1", [{type: "pointerDown", button: 1}, {type: "pointerUp", button: 1}]]]) {
+            const {x, y} = await browser.place(`[name=${name}]`);
+            await browser.act("pointer", [{type: "pointerMove", x: Math.round(x), y: Math.round(y)}, ...actions]);
+        }
+        await browser.retry(async () => await valueOf("price_1") === "17");
+    } finally {
+        await shop.close();
+    }
+});
+
 test("replaces a note that was clicked and scrolled", async () => {
     const shop = await serveNotes(`(1, 20, '${"alpha beta gamma\n".repeat(30)}')`);
     try {

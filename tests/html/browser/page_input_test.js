@@ -106,6 +106,16 @@ for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"], ["xmlweb", "shop
         }
     });
 
+    test(`The next character replaces a refused number, unless the user corrects it, as ${kind}`, async context => {
+        await start(context);
+        for (const [key, expected] of [["Tab", "2"], ["Backspace", "42"], ["Escape", "2"]]) {
+            await type(prefix + "age_0", "4x");
+            await browser.press(key);
+            await browser.type("2");
+            assert.strictEqual(await valueOf(prefix + "age_0"), expected, key);
+        }
+    });
+
     test(`Keys that follow a press immediately keep the text that isn't selected, as ${kind}`, async context => {
         await start(context);
         await type(prefix + "city_0", "Stoke on Trent");

@@ -108,7 +108,7 @@ var HTRV_RowvaneClass = class {
             rows: [], rowInfos: [], cols: [], gobs: {},
             rowCount: 0, deletedCount: 0, filteredCount: 0, modifiedCount: 0, firstRow: 0, lastRow: -1,
             currRow: -1, currCol: -1, actionRow: -1, clickedRow: -1, clickedCol: -1, indicatorRow: -1,
-            currentControl: null, acceptControl: null, forcingBackFocusTo: null, firstOfNewRow: null,
+            currentControl: null, acceptControl: null, forcingBackFocusTo: null,
             autoEventBind: true, bRvDotNet: false, bIsQueryMode: false, bIsQuerySort: false,
             isStoring: false, isRestored: false, linkedRowvanes: [], bIsSlaveSharedRowvane: false,
         });

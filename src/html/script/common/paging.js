@@ -200,15 +200,8 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         ++this.rowCount;
         this.firstRow = row - (row % this.pageSize);
         this.showMovedRows();
-        this.focusNewRow(row);
-        return true;
-    },
-
-    focusNewRow(row) {
         this.focusItem(row, this.firstColumn(row));
-        // The browser can report the focused field later: when the user returns from another window or, on a busy
-        // computer, after this script.
-        this.firstOfNewRow = this.currentControl ?? document.activeElement;
+        return true;
     },
 
     // Returns the first column that the user can edit on a row, or -1.

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <string>
+
+#include "rowvane/types.h"
+
+// Finds content that a report doesn't show, although the library reports success.
+
+// Returns true if these messages are about the expression of a computed field or, if `showsGraphs`, about the
+// data of a graph. The library omits this content. Other attributes with an error only get their default.
+bool lacksContent(RVHandle control, const std::u16string& messages, bool showsGraphs);
+
+// Warns of graphs that only show one of several rows.
+void warnOfHiddenRows(RVHandle control);
