@@ -170,6 +170,23 @@ TEST(Update, CallsTheEventHandlerOfTheOuterReport) {
     EXPECT_EQ(inner.statements.size(), 1u);
 }
 
+// In such a column, SQLite treats 1999 and '1999' as different.
+TEST(Update, FindsNumbersInColumnsWithoutADeclaredType) {
+    std::unique_ptr<Database> database = employees();
+    for (const char16_t* statement :
+         {u"ALTER TABLE emp RENAME COLUMN lname TO code", u"ALTER TABLE emp ADD lname",
+          u"UPDATE emp SET lname = iif(id = 6, 1999, '1990s')"}) {
+        auto cursor = database->openCursor();
+        ASSERT_TRUE(cursor->prepare(statement) && cursor->execute());
+    }
+    Report report(*database, u"updatewhere=1");
+    report.retrieve();
+    report.set(1, 2, u"a");
+    report.set(2, 2, u"b");
+    EXPECT_EQ(rvUpdateRun(*report.instance), 0);
+    EXPECT_EQ(contents(*database), "5 'a' \n6 'b' \n8 '1990s' \n");
+}
+
 TEST(Update, WorksWithoutAnEventHandler) {
     std::unique_ptr<Database> database = employees();
     Report report(*database);

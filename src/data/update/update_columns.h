@@ -14,12 +14,13 @@ class RVTableBlock;
 class UpdateColumns {
  public:
     struct Column {
-        std::u16string name;      // as in statements; empty if no statement contains the column
-        bool isWritten = false;   // statements write the value of the row
-        bool isCompared = false;  // the row can be found by comparing the database value
-        bool isRead = false;      // read again together with the row
-        bool isOfOther = false;   // from a joined table: no INSERT contains it, and an UPDATE fails
-        bool hasTime = false;     // compared, and has a time
+        std::u16string name;       // as in statements; empty if no statement contains the column
+        bool isWritten = false;    // statements write the value of the row
+        bool isCompared = false;   // the row can be found by comparing the database value
+        bool isRead = false;       // read again together with the row
+        bool isOfOther = false;    // from a joined table: no INSERT contains it, and an UPDATE fails
+        bool hasTime = false;      // compared, and has a time
+        bool isOfAnyType = false;  // can contain both numbers and text
     };
 
     // `table` is the name of the updated table as in statements.

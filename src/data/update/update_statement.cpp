@@ -136,8 +136,7 @@ int UpdateStatement::precision(const RVRowRecord& row, int column, CellVersion v
     if (use.hasTime) return hasParts(rows_.dateTime(row, column, version));
     const RVColumnDef& definition = table_.column(column);
     if (!use.isCompared) return 0;
-    if (definition.type == RVColumnType::Char)
-        return definition.length < undeclaredLength ? 0 : undeclaredScale;
+    if (definition.type == RVColumnType::Char) return use.isOfAnyType ? undeclaredScale : 0;
     if (definition.type != RVColumnType::Decimal) return 0;
     const CellValue value = rows_.value(row, column, version);
     const auto* decimal = std::get_if<Decimal>(&value);

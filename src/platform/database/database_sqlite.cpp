@@ -316,8 +316,7 @@ std::u16string SqliteDatabase::comparison(DbType type, Compared with, std::u16st
             // Time() truncates seconds.
             return u"strftime('%H:%M:%f', $)" + compares + u"strftime('%H:%M:%f', ?)";
         case DbType::Text:
-            // A column without a declared type can also contain numbers. SQLite treats 1999 and '1999' as
-            // different.
+            // SQLite treats 1999 and '1999' as different in a column of any type.
             if (isRead && scale == undeclaredScale) return u"CAST($ AS TEXT) = ?";
             break;
         case DbType::Real:
@@ -819,7 +818,8 @@ Result<std::unique_ptr<Database>> connectSqlite(const DbLogin& login, ConnectFor
         .columns =
             u"SELECT CASE WHEN hidden > 1 THEN 'w' ELSE 'c' END || name FROM pragma_table_xinfo($t, $o) "
             u"UNION ALL SELECT 's' || \"from\" FROM pragma_foreign_key_list($t, $o) "
-            u"WHERE \"table\" = $t COLLATE NOCASE",
+            u"WHERE \"table\" = $t COLLATE NOCASE UNION ALL "
+            u"SELECT 'a' || name FROM pragma_table_xinfo($t, $o) WHERE type IN ('', 'ANY')",
         .dependents =
             u"SELECT 1 FROM $nsqlite_schema s, pragma_foreign_key_list(s.name, $o) f "
             u"WHERE s.type = 'table' AND f.\"table\" = $t COLLATE NOCASE UNION ALL "
