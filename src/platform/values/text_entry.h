@@ -12,8 +12,10 @@ namespace rowvane {
 //   "120x80" for "### x ###".
 // - A group can continue in the next parts. A number then has to end with a part: "312 5550147" is valid, but
 //   "555-0147" isn't.
-// - Other groups fill the mask without gaps: "31 25 55 01 47". Only numbers can be divided between parts:
-//   "HH-ABB 12" isn't valid for "!!!-!! ####".
+// - Other groups fill the mask without gaps: "31 25 55 01 47". They can be divided between parts, but not
+//   between two letters: "HH-ABB 12" isn't valid for "!!!-!! ####".
+// - If a group doesn't fit after the previous ones, the first and last group have to be in one part each.
+//   "978-3-16-148410-0" fills "###-#-####-####-#", but "12.05.2026" isn't valid for "####-##-##".
 // - If the other groups don't fill the mask, the last part contains the remaining ones: "089 12 34 56" for
 //   "#### ########".
 // - In masks such as "##.##" and "####/####", only a space can separate digits of the last part.

@@ -124,8 +124,15 @@ function RV_enterText(typed, format, parts) {
         const plain = text.replace(/\p{L}/gu, (letter) => (separators.includes(letter) ? " " : letter));
         const found = [...plain.matchAll(hasSigns ? /( *)([^ ]+)/g : /([^\p{L}\p{N}+]*)([\p{L}\p{N}+]+)/gu)];
         const groups = found.map(([, , group]) => group), hasOthers = groups.length > ends.length;
-        const filled = hasOthers ? fillMask(groups) : undefined;
-        if (filled !== undefined) return filled;
+        const now = (hasOthers ? fillMask(groups) : undefined) ?? enterParts(found, groups, hasOthers);
+        return now === undefined && isComplete(groups) ? fillMask(groups) : now;
+    };
+    const isComplete = (groups) => {
+        const isInOnePart = (first, last) => positions[last] - positions[first] === last - first;
+        return groups.join("").length === size && isInOnePart(0, groups[0].length - 1) &&
+            isInOnePart(size - groups.at(-1).length, size - 1);
+    };
+    const enterParts = (found, groups, hasOthers) => {
         let characters = "";
         for (const [, signs, group] of found) {
             let start = characters === "" ? 0 : endOfPart(characters.length);
@@ -144,8 +151,9 @@ function RV_enterText(typed, format, parts) {
     };
     const fillMask = (groups) => {
         const characters = groups.join(""), groupEnds = groups.map((_, i) => groups.slice(0, i + 1).join("").length);
-        const isInNumber = (end) => characters.length === size && !isForLetters(end - 1) && !isForLetters(end);
-        const isAllowed = (end) => end >= characters.length || isInNumber(end) || groupEnds.includes(end);
+        const isInWord = (end) => /^\p{L}\p{L}$/u.test(characters.slice(end - 1, end + 1));
+        const isAllowed = (end) =>
+            end >= characters.length || (characters.length === size && !isInWord(end)) || groupEnds.includes(end);
         const fits = !hasNumbers && !isForWords && ends.every(isAllowed) && acceptsAll(characters);
         return fits ? characters : undefined;
     };
