@@ -83,8 +83,8 @@ bool endsLeftOf(const PlacedObject& first, const Rect& at, const PlacedObject& s
     return endsBefore(*first.gob, *second.gob, Axis::Horizontal, at.right, secondAt.left);
 }
 
-// Returns whether two objects are lines below each other that overlap slightly. Nobody notices this in a
-// definition.
+// Returns whether two objects are lines below each other that overlap slightly. Authors of definitions don't
+// notice such an overlap.
 bool overlapSlightly(const PlacedObject& above, const Rect& at, const PlacedObject& below,
                      const Rect& belowAt) {
     constexpr int part = 4;  // of the height

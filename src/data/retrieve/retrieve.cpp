@@ -106,10 +106,11 @@ Error lackOfMemory() {
 }
 
 // After a value didn't fit, changes the type of its column, and executes the statement again. Returns false
-// if the types are declared, or if no other type fits.
+// if the types are declared, if no other type fits, or if the statement changes data.
 bool fitTypes(RVInstance& instance) {
     RVTableBlock& table = *instance.table;
     RVTransaction& transaction = table.transaction;
+    if (transaction.cursor->canWrite()) return false;
     if (!changeTypes(table, transaction.columns, transaction.cursor->columns())) return false;
     rowsReplaced(instance);
     RVSyntaxContext context(instance, {}, RVSyntaxContext::Mode::Modify);

@@ -175,6 +175,10 @@ Status BackgroundCursor::peek() {
     return withColumns(&DbCursor::peek);
 }
 
+bool BackgroundCursor::canWrite() const {
+    return !statement_ || statement_->cursor->canWrite();
+}
+
 Result<std::int64_t> BackgroundCursor::execute() {
     forgetRows();
     return await([columns = columns_](Statement& mine) {

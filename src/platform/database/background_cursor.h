@@ -24,6 +24,7 @@ class BackgroundCursor final : public DbCursor {
     Status bind(std::span<const DbParameter> parameters) override;
     Status describe() override;
     Status peek() override;
+    bool canWrite() const override;
     Result<std::int64_t> execute() override;
     Result<Fetched> fetch() override;
     void pause() override;

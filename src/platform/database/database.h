@@ -96,6 +96,8 @@ class DbCursor {
     // Calls describe() for a query whose rows are fetched next. The columns match these rows, even if the
     // tables were recreated after prepare(). The first row shows the types of expressions.
     virtual Status peek() { return describe(); }
+    // Returns whether the statement can change data, such as "INSERT … RETURNING". Execute it only once.
+    virtual bool canWrite() const { return true; }
     // Returns the number of rows that a writing statement has changed.
     virtual Result<std::int64_t> execute() = 0;
     // Binds and executes a writing statement for several rows. `values` contains the parameters of all rows

@@ -97,6 +97,7 @@ class SqliteCursor final : public DbCursor {
     Status bind(std::span<const DbParameter>) override;
     Status describe() override;
     Status peek() override;
+    bool canWrite() const override { return !sqlite3_stmt_readonly(statement_.get()); }
     Result<std::int64_t> execute() override;
     Result<Fetched> fetch() override;
     std::span<const std::byte> blob(int column) const override;
@@ -597,7 +598,7 @@ Status SqliteCursor::describe() {
 
 // SQLite doesn't notice before the first step that another connection has recreated a table.
 Status SqliteCursor::peek() {
-    if (statement_ && state_ == State::Ready && sqlite3_stmt_readonly(statement_.get())) {
+    if (statement_ && state_ == State::Ready && !canWrite()) {
         if (Result<std::int64_t> started = start(); !started) return started.error();
         state_ = State::Peeked;
     }
@@ -610,7 +611,7 @@ Result<std::int64_t> SqliteCursor::start() {
         return Error{firstError - SQLITE_RANGE, u"The parameters of the statement have no values."};
     sqlite3* connection = database_.connection();
     rewind();
-    bool writes = !sqlite3_stmt_readonly(statement_.get());
+    const bool writes = canWrite();
     if (writes) {
         if (Status begun = database_.beginWriting(); !begun) return begun.error();
         sqlite3_set_last_insert_rowid(connection, 0);
