@@ -131,9 +131,6 @@ class RVTableBlock {
     // before it uses row numbers.
     std::uint32_t rowMoves = 0;
 
-    // The row that was created because the host program has requested a nested report of an empty report.
-    RowIdentity placeholder;
-
     // Heights that were set for individual rows, in report units, by row id.
     std::unordered_map<std::uint32_t, std::int32_t> rowHeights;
     std::uint64_t rowsGeneration = 0;  // of the rows to which these ids refer
