@@ -310,7 +310,7 @@ void Report::printMessage() {
     if (!isAboutOrder(control_.get(), news)) isComplete_ = false;
 }
 
-// A wrong property in a request doesn't make the report incomplete.
+// Errors in requests for properties don't make the report incomplete.
 void Report::ignoreMessage() {
     if (const char16_t* message = rvGetMessageText(control_.get())) message_ = message;
 }

@@ -278,10 +278,11 @@ RVNestedReport::Rows* RVNestedReport::rowsFor(std::int32_t row, Missing missing)
     // Criteria can refer to columns of the outer report.
     if (criteria_.find(u':') != criteria_.npos) key += std::to_string(outerRow.id);
     InnerRows& inner = innerRows();
+    // Rows that were added before any outer row existed belong to the first new one.
     if (const auto early = inner.byArguments.find(std::string()); early != inner.byArguments.end()) {
-        const bool isFirstNew = !inner.ownerOfEarly && parent_.table->row(row)->isNew();
-        if (isFirstNew && !early->second.set.primary.empty()) inner.ownerOfEarly = outerRow.id;
-        if (inner.ownerOfEarly == outerRow.id) key.clear();
+        const bool isFirstNew = !inner.firstNewRow && parent_.table->row(row)->isNew();
+        if (isFirstNew && !early->second.set.primary.empty()) inner.firstNewRow = outerRow.id;
+        if (inner.firstNewRow == outerRow.id) key.clear();
     }
     auto known = inner.byArguments.find(key);
     if (known == inner.byArguments.end()) {

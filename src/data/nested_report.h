@@ -101,10 +101,11 @@ class RVNestedReport {
     struct InnerRows {
         std::uint64_t outerGeneration = 0;   // of the rows in this RowSet
         std::optional<FailedSearch> failed;  // while it is set, request nothing
-        // Rows that were added before any outer row existed have an empty key. They belong to the first new
-        // outer row.
+        // The key represents the arguments. It is empty if there are none, and for rows that were added before
+        // any outer row existed.
         std::unordered_map<std::string, Rows> byArguments;
-        std::optional<std::uint32_t> ownerOfEarly = {};  // the id of this outer row
+        // The id of the first new outer row, to which the rows with an empty key belong.
+        std::optional<std::uint32_t> firstNewRow = {};
     };
 
     InnerRows& innerRows();
