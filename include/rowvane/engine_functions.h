@@ -195,7 +195,11 @@ typedef struct RVExternalFunctions {
      *
      * All rows share one handle. It refers to the nested report of this row until the function is called for another
      * row, even if this row is moved, hidden by a filter, or deleted. If the row no longer exists after the next
-     * retrieve, the handle refers to the nested report of another row. */
+     * retrieve, the handle refers to the nested report of another row.
+     *
+     * You can add rows to the nested report of a new row. They belong to this row, even if the database generates its
+     * key later. Write the key to them before you save them. If a retrieve has returned no rows, pass row 1. What you
+     * add then belongs to the first row that is inserted. */
     int32_t (*GetNestedReportChild)(RVHandle control, const char16_t *object, int32_t row, RVHandle *child,
                                     RVHandle *window);
     int32_t (*FindChildInstance)(RVHandle control, const char16_t *object, RVHandle *child, RVHandle *window);
