@@ -382,14 +382,12 @@ bool RVNestedReport::InnerRows::hasRows(const std::string& key) const {
     return known != byArguments.end() && !isEmpty(known->second.set);
 }
 
-void RVNestedReport::InnerRows::changeKey(const std::string& from, const std::string& to) {
+void RVNestedReport::InnerRows::changeKey(const std::string& from, std::string to) {
     // If the key of a deleted outer row is used again, the host program can still save the rows of that one.
-    if (auto old = byArguments.extract(to)) {
-        old.key() = "deleted " + std::to_string(old.mapped().set.id);
-        byArguments.insert(std::move(old));
-    }
+    if (const auto old = byArguments.find(to); old != byArguments.end())
+        changeKey(to, "deleted " + std::to_string(old->second.set.id));
     auto rows = byArguments.extract(from);
-    rows.key() = to;
+    rows.key() = std::move(to);
     byArguments.insert(std::move(rows));
 }
 
@@ -420,8 +418,7 @@ void RVNestedReport::outerRowsTakenBack(const WrittenRows& update) {
         std::vector<std::string> saved;
         for (const auto& [key, rows] : inner.byArguments)
             if (rows.savedBy.lock().get() == &update && !inner.hasRows(rows.keyBefore)) saved.push_back(key);
-        for (const std::string& key : saved)
-            inner.changeKey(key, std::string(inner.byArguments[key].keyBefore));
+        for (const std::string& key : saved) inner.changeKey(key, inner.byArguments[key].keyBefore);
     }
 }
 

@@ -117,7 +117,7 @@ class RVNestedReport {
         std::unordered_map<std::string, Rows> byArguments;
 
         bool hasRows(const std::string& key) const;
-        void changeKey(const std::string& from, const std::string& to);
+        void changeKey(const std::string& from, std::string to);
     };
 
     InnerRows& innerRows();
