@@ -51,12 +51,8 @@ std::set<int> columnsWithNames(const RVInstance& control, const std::set<int>& c
 }  // namespace
 
 void NamedColumns::add(const RVExprRoot& expression) {
-    if (!expression.tree || !seen_.insert(&expression).second) return;
-    visitNodes(*expression.tree, [&](const RVExprNode& node) {
+    visitWithFields(expression, control_, seen_, [this](const RVExprNode& node) {
         if (node.opcode == RVExprOpcode::LookupDisplay) columns_.insert(node[0].column);
-        if (infoOf(node.opcode).layout == NodeLayout::Computed)
-            if (const RVExprRoot* field = node.field().find(control_)) add(*field);
-        return true;
     });
 }
 

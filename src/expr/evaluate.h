@@ -20,6 +20,8 @@ class RVTableBlock;
 class RVExprEvalContext {
  public:
     RVExprEvalContext(const RVInstance&, std::int32_t row);
+    // For a record that a filter hides.
+    RVExprEvalContext(const RVInstance&, const RVRowRecord& hidden);
 
     void moveTo(std::int32_t row);
     // Returns the record at this distance from the row, or null if it is outside the primary buffer.

@@ -17,6 +17,9 @@ RVExprEvalContext::RVExprEvalContext(const RVInstance& instance, std::int32_t ro
     moveTo(row);
 }
 
+RVExprEvalContext::RVExprEvalContext(const RVInstance& instance, const RVRowRecord& hidden)
+    : instance(instance), table(instance.table.get()), row(-1), record_(&hidden) {}
+
 void RVExprEvalContext::moveTo(std::int32_t next) {
     row = next;
     record_ = recordAt(next);

@@ -973,6 +973,13 @@ TEST_F(OrderEntry, LeavesItemsWithTheSavedOrderIfItsRowIsUsedForAnother) {
         rvSetItemFromText(form, order, 1, RV_PRIMARY, u"");
         EXPECT_EQ(all(in(order)), u"");
         addTo(in(order), what);
+        rvSetFilter(form, u"customer = 2");  // hides the order while it is saved
+        rvFilter(form);
+        EXPECT_EQ(rvUpdate(form, 0, 0), 0);
+        rvSetFilter(form, u"");
+        rvFilter(form);
+        rvSetSort(form, u"n A");
+        rvSort(form);
         save(order);
     }
     EXPECT_EQ(stored("item", 4) + stored("item", 5) + stored("item", 6), "Fig Kiwi Date ");
