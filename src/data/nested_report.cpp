@@ -191,8 +191,8 @@ RVInstance* RVNestedReport::report(std::int32_t row) {
     RVTableBlock& table = *parent_.table;
     const bool isEmpty = row == 0 && table.rowCount() == 0;
     // If a search has found no rows, those that the program adds now belong to the first new outer row.
-    const bool hasSearched =
-        table.source.kind == RVTableSource::Kind::Retrieve && object_.band == parent_.detail.get();
+    const bool hasSearched = table.source.kind == RVTableSource::Kind::Retrieve &&
+                             object_.band == parent_.detail.get() && !object_.arguments.empty();
     if (isEmpty && !hasSearched) {  // no row exists to which the report could belong
         table.data().primary.push_back(table.data().newRow());
         rowsReplaced(parent_);
@@ -351,7 +351,9 @@ std::string RVNestedReport::keyFor(const RVRowRecord& outer, const std::vector<R
     }
     std::string own = ownKey(outerRows.nameOf(outer));
     // A snapshot can contain different rows for each outer row without a key.
-    const bool isOwn = inner.hasRows(own) || (snapshotOf(parent_) && lacksKey(outer));
+    const RVSnapshotRecord* snapshot = snapshotOf(parent_);
+    const bool isOwn =
+        inner.hasRows(own) || (snapshot && snapshot->containsRowsOf(parent_) && lacksKey(outer));
     return isOwn ? own : sharedKey(outer, arguments);
 }
 
@@ -652,6 +654,8 @@ void outerRowsSaved(RVInstance& outer, const std::shared_ptr<const WrittenRows>&
 }
 
 void outerRowsTakenBack(RVInstance& outer, const WrittenRows& update) {
+    const auto isNew = [](const WrittenRows::Row& row) { return row.marks.isNew; };
+    if (std::ranges::none_of(update.rows, isNew)) return;
     forAllThatShow(outer, [&](RVInstance& control) {
         forEachNested(control, [&](RVNestedReport& nested) { nested.outerRowsTakenBack(update); });
     });

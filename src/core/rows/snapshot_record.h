@@ -24,6 +24,8 @@ class RVSnapshotRecord {
     };
     // Reads the rows of a nested report. `row` is the row of the outer report in which `object` shows it.
     virtual Rows readNestedRows(RVInstance& nested, const RVGob& object, std::int32_t row) = 0;
+    // Returns whether the rows that a report shows now were read from the snapshot.
+    virtual bool containsRowsOf(const RVInstance& report) const = 0;
     // Reads the rows of the report from which the user selects the values of a column.
     virtual Rows readDropDownRows(RVInstance& list, const RVGob& column) = 0;
 };
