@@ -341,12 +341,10 @@ std::string RVNestedReport::keyFor(const RVRowRecord& outer, const std::vector<R
     if (arguments.empty()) return sharedKey(outer, arguments);
     InnerRows& inner = innerRows();
     const RowSet& outerRows = parent_.table->rows();
-    // Rows that were added before any outer row existed belong to the first new one.
-    if (outer.isNew() && inner.hasRows({})) {
-        const auto isFirst = [](const RVRowRecord* a, const RVRowRecord* b) {
-            return a->isNew() != b->isNew() ? a->isNew() : a->id < b->id;
-        };
-        inner.changeKey({}, ownKey(outerRows.nameOf(**std::ranges::min_element(outerRows.primary, isFirst))));
+    // Rows that were added before any outer row existed belong to the first one.
+    if (inner.hasRows({})) {
+        const auto first = std::ranges::min_element(outerRows.primary, {}, &RVRowRecord::id);
+        inner.changeKey({}, ownKey(outerRows.nameOf(**first)));
     }
     std::string own = ownKey(outerRows.nameOf(outer));
     // A snapshot can contain different rows for each outer row without a key.
