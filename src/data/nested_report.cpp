@@ -23,8 +23,6 @@
 #include "data/row_watch.h"
 #include "data/transaction.h"
 #include "expr/evaluate.h"
-#include "expr/field_reference.h"
-#include "expr/node.h"
 #include "objects/report_gob.h"
 #include "platform/database/database.h"
 #include "platform/text/message_format.h"
@@ -229,7 +227,7 @@ void RVNestedReport::use(std::int32_t row) {
     // Rows that the program adds now must not appear in other outer rows without a key.
     const bool canAdd = (!rows || isEmpty(rows->set)) && !hasOwnRows();
     const RVRowRecord* outer = table.row(row);  // null if an event handler has deleted it
-    if (canAdd && outer && lacksKey(*outer))
+    if (canAdd && outer && lacksKey(parent_, *outer, object_))
         rows = &innerRows().byArguments[ownKey(table.rows().nameOf(*outer))];
     if (rows) turnTo(rows);
     used_ = {.row = {table.rows(), row},
@@ -349,8 +347,8 @@ std::string RVNestedReport::keyFor(const RVRowRecord& outer, const std::vector<R
     std::string own = ownKey(outerRows.nameOf(outer));
     // A snapshot can contain different rows for each outer row without a key.
     const RVSnapshotRecord* snapshot = snapshotOf(parent_);
-    const bool isOwn =
-        inner.hasRows(own) || (snapshot && snapshot->containsRowsOf(parent_) && lacksKey(outer));
+    const bool isOwn = inner.hasRows(own) ||
+                       (snapshot && snapshot->containsRowsOf(parent_) && lacksKey(parent_, outer, object_));
     return isOwn ? own : sharedKey(outer, arguments);
 }
 
@@ -361,30 +359,6 @@ std::string RVNestedReport::sharedKey(const RVRowRecord& outer,
     // Criteria can refer to columns of the outer report.
     if (criteria_.find(u':') != criteria_.npos) key += std::to_string(outer.id);
     return key;
-}
-
-// Returns whether a row of the outer report has no key yet that identifies its nested rows. Programs also use
-// 0 until the database generates a number.
-bool RVNestedReport::lacksKey(const RVRowRecord& outer) const {
-    std::set<int> passed;
-    std::set<const RVExprRoot*> seen;
-    for (const RVAttribute& argument : object_.arguments)
-        visitWithFields(*argument, parent_, seen, [&](const RVExprNode& node) {
-            if (infoOf(node.opcode).layout == NodeLayout::Column) passed.insert(node.column);
-        });
-    const RVTableBlock& table = *parent_.table;
-    bool isMissing = false, areAllPassed = true;
-    for (int number = 1; number <= table.columnCount(); ++number) {
-        const RVColumnDef& column = table.column(number);
-        if (!column.key && !column.identity) continue;
-        const bool isPassed = passed.contains(number);
-        const bool isNone =
-            table.isNull(outer, number) || (isNumber(column.type) && table.number(outer, number) == 0);
-        if (column.identity && isPassed) return isNone;  // a generated number is unique
-        areAllPassed &= isPassed;
-        isMissing |= isNone;
-    }
-    return isMissing && areAllPassed;
 }
 
 bool RVNestedReport::InnerRows::hasRows(const std::string& key) const {
@@ -410,7 +384,8 @@ void RVNestedReport::outerRowsSaved(const std::shared_ptr<const WrittenRows>& up
         if (inner.byArguments.contains(ownKey({outerRows.generation(), row.id}))) saved.insert(row.id);
     if (saved.empty()) return;
     const auto follow = [&](const RVRowRecord& outer, const RVExprEvalContext& at) {
-        const auto arguments = saved.contains(outer.id) && !lacksKey(outer) ? argumentsOf(at) : std::nullopt;
+        const auto arguments =
+            saved.contains(outer.id) && !lacksKey(parent_, outer, object_) ? argumentsOf(at) : std::nullopt;
         if (!arguments) return;
         const std::string own = ownKey(outerRows.nameOf(outer));
         Rows& rows = inner.byArguments[own];
