@@ -139,11 +139,11 @@ bool lacksKey(const RVInstance& outer, const RVRowRecord& row, const RVReportGob
     bool isMissing = false, areAllPassed = true;
     for (int number = 1; number <= table.columnCount(); ++number) {
         const RVColumnDef& column = table.column(number);
-        if (!column.key && !column.identity) continue;
         const bool isPassed = passed.contains(number);
         const bool isNone =
             table.isNull(row, number) || (isNumber(column.type) && table.number(row, number) == 0);
         if (column.identity && isPassed) return isNone;  // a generated number is unique
+        if (!column.key) continue;
         areAllPassed &= isPassed;
         isMissing |= isNone;
     }

@@ -388,11 +388,17 @@ void RVNestedReport::outerRowsSaved(const std::shared_ptr<const WrittenRows>& up
             saved.contains(outer.id) && !lacksKey(parent_, outer, object_) ? argumentsOf(at) : std::nullopt;
         if (!arguments) return;
         const std::string own = ownKey(outerRows.nameOf(outer));
+        std::string key = sharedKey(outer, *arguments);
         Rows& rows = inner.byArguments[own];
+        const bool isUsed = used_.rows == &rows;
+        if (isUsed) used_.arguments = keyOf(*arguments);
+        if (isEmpty(rows.set)) {  // the database may contain rows for the new key
+            if (isUsed) used_.rows = nullptr;
+            return;
+        }
         rows.savedBy = update;
         rows.keyBefore = own;
-        if (used_.rows == &rows) used_.arguments = keyOf(*arguments);
-        inner.changeKey(own, sharedKey(outer, *arguments));
+        inner.changeKey(own, std::move(key));
     };
     for (int row = 0; row < parent_.table->rowCount(); ++row)
         follow(*parent_.table->row(row), {parent_, row});

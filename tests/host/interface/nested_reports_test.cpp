@@ -1092,6 +1092,30 @@ TEST_F(OrderEntry, LeavesItemsWithTheSavedOrderIfItsRowIsUsedForAnother) {
     EXPECT_EQ(stored("item", 4) + stored("item", 5) + stored("item", 6), "Fig Kiwi Date ");
 }
 
+TEST_F(OrderEntry, KeepsItemsThatAreAddedAfterTheNumberWasEntered) {
+    modify(u"n.identity=no");
+    const int32_t order = addOrder();
+    EXPECT_EQ(all(in(order)), u"");
+    rvSetItemFromText(form, order, 1, RV_PRIMARY, u"50");
+    addTo(in(order), u"Fig");
+    save(order);
+    EXPECT_EQ(stored("item", 50), "Fig ");
+}
+
+TEST_F(OrderEntry, ShowsItemsThatTheDatabaseAddsToANewOrder) {
+    run("CREATE TRIGGER gift AFTER INSERT ON purchase BEGIN INSERT INTO item VALUES (new.n, 'Gift'); END");
+    const int32_t order = addOrder();
+    const RVHandle items = in(order);
+    addTo(items, u"Fig");
+    paint();
+    EXPECT_EQ(rvDeleteRow(items, 1), 1);
+    EXPECT_EQ(rvUpdate(form, 0, 0), 0);
+    EXPECT_EQ(all(items), u"Gift ");
+    addTo(items, u"Kiwi");
+    save(order);
+    EXPECT_EQ(stored("item", order), "Gift Kiwi ");
+}
+
 TEST_F(OrderEntry, ShowsTheItemsOfTheNewOrderIfANumberIsUsedAgain) {
     EXPECT_EQ(all(in(3)), u"Nut ");
     EXPECT_EQ(rvDeleteRow(form, 3), 1);
