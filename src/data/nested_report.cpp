@@ -388,17 +388,18 @@ void RVNestedReport::outerRowsSaved(const std::shared_ptr<const WrittenRows>& up
             saved.contains(outer.id) && !lacksKey(parent_, outer, object_) ? argumentsOf(at) : std::nullopt;
         if (!arguments) return;
         const std::string own = ownKey(outerRows.nameOf(outer));
-        std::string key = sharedKey(outer, *arguments);
-        Rows& rows = inner.byArguments[own];
-        const bool isUsed = used_.rows == &rows;
-        if (isUsed) used_.arguments = keyOf(*arguments);
-        if (isEmpty(rows.set)) {  // the database may contain rows for the new key
-            if (isUsed) used_.rows = nullptr;
-            return;
+        const std::string key = sharedKey(outer, *arguments);
+        Rows& added = inner.byArguments[own];
+        if (used_.rows == &added) used_.arguments = keyOf(*arguments);
+        if (isEmpty(added.set)) {  // the database may contain rows for the new key
+            added.state = Rows::State::Due;
+            if (used_.rows == &added) used_.rows = nullptr;
         }
+        // The program can also have added rows after the key was entered.
+        if (!isEmpty(added.set) || !inner.byArguments.contains(key)) inner.changeKey(own, key);
+        Rows& rows = inner.byArguments[key];
         rows.savedBy = update;
         rows.keyBefore = own;
-        inner.changeKey(own, std::move(key));
     };
     for (int row = 0; row < parent_.table->rowCount(); ++row)
         follow(*parent_.table->row(row), {parent_, row});

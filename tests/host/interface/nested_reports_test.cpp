@@ -1071,6 +1071,15 @@ TEST_F(OrderEntry, KeepsTheItemsOfANewOrderIfTheTransactionIsRolledBack) {
     addTo(in(order), u"Date");
     rvTransactionRollback(connection, nullptr);
     EXPECT_EQ(all(in(order)), u"Date ");
+
+    // The item was added after the order had been saved.
+    const int32_t last = addOrder();
+    const RVHandle items = in(last);
+    EXPECT_EQ(rvUpdate(form, 0, 0), 0);
+    addTo(items, u"Pear");
+    rvTransactionRollback(connection, nullptr);
+    save(last);
+    EXPECT_EQ(all(in(last)), u"Pear ");
 }
 
 // For example, a form with one row, or "Save as new order".
