@@ -381,7 +381,8 @@ void RVNestedReport::outerRowsSaved(const std::shared_ptr<const WrittenRows>& up
     InnerRows& inner = innerRows();
     std::set<std::uint32_t> saved;
     for (const WrittenRows::Row& row : update->rows)
-        if (inner.byArguments.contains(ownKey({outerRows.generation(), row.id}))) saved.insert(row.id);
+        if (row.marks.isNew && inner.byArguments.contains(ownKey({outerRows.generation(), row.id})))
+            saved.insert(row.id);
     if (saved.empty()) return;
     const auto follow = [&](const RVRowRecord& outer, const RVExprEvalContext& at) {
         const auto arguments =
@@ -390,13 +391,12 @@ void RVNestedReport::outerRowsSaved(const std::shared_ptr<const WrittenRows>& up
         const std::string own = ownKey(outerRows.nameOf(outer));
         const std::string key = sharedKey(outer, *arguments);
         Rows& added = inner.byArguments[own];
-        if (used_.rows == &added) used_.arguments = keyOf(*arguments);
-        if (isEmpty(added.set)) {  // the database may contain rows for the new key
-            added.state = Rows::State::Due;
-            if (used_.rows == &added) used_.rows = nullptr;
-        }
-        // The program can also have added rows after the key was entered.
-        if (!isEmpty(added.set) || !inner.byArguments.contains(key)) inner.changeKey(own, key);
+        const bool isUsed = used_.rows == &added;
+        if (isUsed) used_.arguments = keyOf(*arguments);
+        if (!isEmpty(added.set))
+            inner.changeKey(own, key);
+        else if (isUsed)
+            used_.rows = nullptr;  // the database can contain rows for the new key
         Rows& rows = inner.byArguments[key];
         rows.savedBy = update;
         rows.keyBefore = own;

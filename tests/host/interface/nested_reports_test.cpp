@@ -1099,6 +1099,19 @@ TEST_F(OrderEntry, LeavesItemsWithTheSavedOrderIfItsRowIsUsedForAnother) {
         save(order);
     }
     EXPECT_EQ(stored("item", 4) + stored("item", 5) + stored("item", 6), "Fig Kiwi Date ");
+
+    // The rollback concerns another new order.
+    const int32_t last = addOrder();
+    EXPECT_EQ(all(in(last)), u"");
+    save(last);
+    addTo(in(last), u"Plum");
+    save(last);
+    rvSetItemFromText(form, last, 2, RV_PRIMARY, u"2");
+    addOrder();
+    EXPECT_EQ(rvUpdate(form, 0, 0), 0);
+    rvTransactionRollback(connection, nullptr);
+    useAgain(last);
+    EXPECT_EQ(all(in(last)), u"");
 }
 
 TEST_F(OrderEntry, KeepsItemsThatAreAddedAfterTheNumberWasEntered) {
