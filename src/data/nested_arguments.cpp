@@ -128,7 +128,7 @@ std::optional<std::vector<RVArgumentValue>> argumentsFor(RVInstance& outer, cons
     return values;
 }
 
-bool lacksKey(const RVInstance& outer, const RVRowRecord& row, const RVReportGob& object) {
+PassedKey keyIn(const RVReportGob& object, const RVInstance& outer, const RVRowRecord& row) {
     std::set<int> passed;
     std::set<const RVExprRoot*> seen;
     for (const RVAttribute& argument : object.arguments)
@@ -136,18 +136,21 @@ bool lacksKey(const RVInstance& outer, const RVRowRecord& row, const RVReportGob
             if (infoOf(node.opcode).layout == NodeLayout::Column) passed.insert(node.column);
         });
     const RVTableBlock& table = *outer.table;
-    bool isMissing = false, areAllPassed = true;
+    bool hasKey = false, isMissing = false, areAllPassed = true;
     for (int number = 1; number <= table.columnCount(); ++number) {
         const RVColumnDef& column = table.column(number);
         const bool isPassed = passed.contains(number);
         const bool isNone =
             table.isNull(row, number) || (isNumber(column.type) && table.number(row, number) == 0);
-        if (column.identity && isPassed) return isNone;  // a generated number is unique
+        // A generated number is unique.
+        if (column.identity && isPassed) return isNone ? PassedKey::Missing : PassedKey::Complete;
         if (!column.key) continue;
-        areAllPassed &= isPassed;
+        hasKey = true;
         isMissing |= isNone;
+        areAllPassed &= isPassed;
     }
-    return isMissing && areAllPassed;
+    if (!hasKey || !areAllPassed) return PassedKey::None;
+    return isMissing ? PassedKey::Missing : PassedKey::Complete;
 }
 
 std::string keyOf(const std::vector<RVArgumentValue>& arguments) {

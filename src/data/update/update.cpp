@@ -48,7 +48,7 @@ std::shared_ptr<WrittenRows> beginWriting(RVUpdateContext& context) {
         rows->takeBack(*written);
         try {
             if (RVInstance* control = findInstance(id)) {
-                outerRowsTakenBack(*control, *written);
+                outerRowsTakenBack(*control, *rows, *written);
                 marksChanged(*control);
             }
         } catch (const InstanceDestroyed&) {
@@ -201,7 +201,7 @@ int update(RVInstance& instance, UpdateFlags flags, TypedText typed) {
             done = write(context, counts);
         }
         // The rows are saved, even if there is no memory left.
-        if (done && context.written) quietly([&] { outerRowsSaved(instance, context.written); });
+        if (done && context.written) quietly([&] { nestedRowsSaved(instance, *context.written); });
         hasAnswers = context.written && !context.written->answers.empty();
         if (hasAnswers) rowsSaved(instance);
         if (!done)
