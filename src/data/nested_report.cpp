@@ -436,9 +436,12 @@ void RVNestedReport::outerRowsTakenBack(const RowSet& outerRows, const WrittenRo
     if (found == rows_.end()) return;
     InnerRows& inner = found->second;
     for (const WrittenRows::Row& row : update.rows) {
-        const std::string own = ownKey({outerRows.generation(), row.id});
+        const RowIdentity outer{outerRows.generation(), row.id};
+        const std::string own = ownKey(outer);
         const auto saved = row.marks.isNew ? inner.savedAs.find(own) : inner.savedAs.end();
-        if (saved == inner.savedAs.end() || inner.hasRows(own)) continue;
+        if (saved == inner.savedAs.end()) continue;
+        if (used_.row.name() == outer) used_.rows = nullptr;
+        if (inner.hasRows(own)) continue;
         const auto rows = inner.byArguments.find(saved->second);
         const auto isNew = [](const RVRowRecord* record) { return !record->isInDatabase(); };
         if (rows != inner.byArguments.end() && std::ranges::any_of(rows->second.set.primary, isNew))

@@ -1072,6 +1072,16 @@ TEST_F(OrderEntry, KeepsTheItemsOfANewOrderIfTheTransactionIsRolledBack) {
         save(last);
         EXPECT_EQ(all(in(last)), u"Pear ");
     }
+
+    // The handle was requested for the number that is rolled back.
+    const int32_t next = addOrder();
+    EXPECT_EQ(rvUpdate(form, 0, 0), 0);
+    const RVHandle items = in(next);
+    rvTransactionRollback(connection, nullptr);
+    EXPECT_EQ(rvUpdate(form, 0, 0), 0);
+    addTo(items, u"Nut");
+    save(next);
+    EXPECT_EQ(all(in(next)), u"Nut ");
 }
 
 // For example, a form with one row, or "Save as new order".
