@@ -48,7 +48,7 @@ std::shared_ptr<WrittenRows> beginWriting(RVUpdateContext& context) {
         rows->takeBack(*written);
         try {
             if (RVInstance* control = findInstance(id)) {
-                outerRowsTakenBack(*control, *rows, *written);
+                outerRowsNotSaved(*control, *rows);
                 marksChanged(*control);
             }
         } catch (const InstanceDestroyed&) {
@@ -200,8 +200,14 @@ int update(RVInstance& instance, UpdateFlags flags, TypedText typed) {
             const TransactionMark updating(instance, &RVTransaction::isUpdating);
             done = write(context, counts);
         }
-        // The rows are saved, even if there is no memory left.
-        if (done && context.written) quietly([&] { nestedRowsSaved(instance, *context.written); });
+        // This doesn't change whether the rows are saved, even if there is no memory left.
+        if (context.written)
+            quietly([&] {
+                if (done)
+                    outerRowsSaved(instance, *context.written);
+                else
+                    outerRowsNotSaved(instance, context.rows);
+            });
         hasAnswers = context.written && !context.written->answers.empty();
         if (hasAnswers) rowsSaved(instance);
         if (!done)
