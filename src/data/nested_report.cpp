@@ -237,7 +237,7 @@ void RVNestedReport::use(std::int32_t row) {
         const PassedKey key = keyIn(object_, parent_, *outer);
         // Rows that the program adds now must not appear in other outer rows without a key.
         if (key == PassedKey::Missing && (!rows || isEmpty(rows->set) || !outer->isInDatabase()))
-            used_.rows = rows = &inner.byArguments[own];
+            used_.rows = rows = &inner.add(own);
         else if (key == PassedKey::Complete)
             inner.usedFor[own] = sharedKey(*outer, *arguments);
     }
@@ -256,7 +256,7 @@ void RVNestedReport::bringUpToDate() {
     if (canBeUsed && (areRowsInUse() || used_.outerRows == table.data().id)) return turnTo(used_.rows);
     if (table.rowCount() == 0) {
         // Don't show rows that the program adds now in all later rows of the outer report.
-        if (child_ && !hasOwnRows()) turnTo(&innerRows().byArguments[std::string()]);
+        if (child_ && !hasOwnRows()) turnTo(&innerRows().add({}));
     } else if (!isRetrieving(parent_)) {
         report(usedRow());
     }
@@ -344,8 +344,9 @@ RVNestedReport::Rows* RVNestedReport::rowsFor(std::int32_t row, Missing missing)
 
 // Returns the key under which the rows for a row of the outer report are stored.
 std::string RVNestedReport::keyFor(const RVRowRecord& outer, const std::vector<RVArgumentValue>& arguments) {
-    if (arguments.empty()) return sharedKey(outer, arguments);
     InnerRows& inner = innerRows();
+    const RVSnapshotRecord* snapshot = snapshotOf(parent_);
+    if (arguments.empty() || (!inner.hasOwn && !snapshot)) return sharedKey(outer, arguments);
     const RowSet& outerRows = parent_.table->rows();
     // Rows that were added while there were no outer rows belong to the first new one.
     if (!outer.isInDatabase() && inner.hasRows({})) {
@@ -356,10 +357,9 @@ std::string RVNestedReport::keyFor(const RVRowRecord& outer, const std::vector<R
     }
     std::string own = ownKey(outerRows.nameOf(outer));
     // A snapshot can contain different rows for each outer row without a key.
-    const RVSnapshotRecord* snapshot = snapshotOf(parent_);
-    const bool isOwn = inner.hasRows(own) || (snapshot && snapshot->containsRowsOf(parent_) &&
-                                              keyIn(object_, parent_, outer) == PassedKey::Missing);
-    return isOwn ? own : sharedKey(outer, arguments);
+    const bool isStored =
+        snapshot && snapshot->containsRowsOf(parent_) && keyIn(object_, parent_, outer) == PassedKey::Missing;
+    return isStored || inner.hasRows(own) ? own : sharedKey(outer, arguments);
 }
 
 // Returns the key that outer rows with the same arguments share.
@@ -376,7 +376,14 @@ bool RVNestedReport::InnerRows::hasRows(const std::string& key) const {
     return known != byArguments.end() && !isEmpty(known->second.set);
 }
 
+// Returns the rows that the host program adds for one outer row, or for the first new one.
+RVNestedReport::Rows& RVNestedReport::InnerRows::add(const std::string& key) {
+    hasOwn = true;
+    return byArguments[key];
+}
+
 void RVNestedReport::InnerRows::changeKey(const std::string& from, std::string to) {
+    hasOwn = true;
     // If the key of a deleted outer row is used again, the host program can still save the rows of that one.
     if (const auto old = byArguments.find(to); old != byArguments.end())
         changeKey(to, "deleted " + std::to_string(old->second.set.id));

@@ -116,6 +116,9 @@ class RVNestedReport {
         // and the key of its arguments at that time.
         std::unordered_map<std::string, std::string> usedFor = {};
 
+        bool hasOwn = false;  // some rows may belong to only one outer row
+
+        Rows& add(const std::string& key);
         bool hasRows(const std::string& key) const;
         void changeKey(const std::string& from, std::string to);
     };
