@@ -235,8 +235,9 @@ void RVNestedReport::use(std::int32_t row) {
         InnerRows& inner = innerRows();
         const std::string own = ownKey(used_.row.name());
         const PassedKey key = keyIn(object_, parent_, *outer);
-        // Rows that the program adds now must not appear in other outer rows without a key.
-        if (key == PassedKey::Missing && (!rows || isEmpty(rows->set) || !outer->isInDatabase()))
+        // Rows that the program adds now must not appear in other outer rows without a key. But a SELECT can
+        // also propose rows for a missing key, which the program then uses.
+        if (key == PassedKey::Missing && (!rows || isEmpty(rows->set)))
             used_.rows = rows = &inner.add(own);
         else if (key == PassedKey::Complete)
             inner.usedFor[own] = sharedKey(*outer, *arguments);

@@ -827,7 +827,6 @@ class OrderEntry : public NestedReports {
 }  // namespace
 
 TEST_F(OrderEntry, KeepsTheItemsOfSeveralNewOrdersApart) {
-    run("INSERT INTO item VALUES (NULL, 'Lost')");  // belongs to none of them
     for (const char16_t* const what : {u"Fig", u"Kiwi"}) {
         const int32_t order = addOrder();
         addTo(in(order), what);
@@ -870,6 +869,18 @@ TEST_F(OrderEntry, KeepsItemsApartThatWereAddedBeforeThereWasAConnection) {
     rvSetTrans(form, connection);
     EXPECT_EQ(all(in(4)), u"Fig ");
     EXPECT_EQ(all(in(5)), u"Kiwi ");
+}
+
+TEST_F(OrderEntry, ContainsItemsThatTheSelectProposesForNewOrders) {
+    add("proposed", names(u"", uR"=(retrieve="SELECT id, nm FROM name WHERE id = coalesce(:n, 2)"
+        arguments=(("n", number)))="));
+    modify(u"items.dataobject=\"proposed\"");
+    const int32_t order = addOrder();
+    const RVHandle items = in(order);
+    EXPECT_EQ(all(items), u"Two ");
+    addTo(items, u"Fig");
+    EXPECT_EQ(rvUpdate(form, 0, 0), 0);
+    EXPECT_EQ(all(items), u"Two Fig ");
 }
 
 // These reports don't depend on the number of the order: one contains rows, the other has no arguments.
