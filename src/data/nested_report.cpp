@@ -396,7 +396,7 @@ void RVNestedReport::InnerRows::changeKey(const std::string& from, std::string t
 void RVNestedReport::outerRowsSaved(const WrittenRows& update) {
     const RVTableBlock& table = *parent_.table;
     const RowSet& outerRows = table.data();
-    if (!child_ || &table.rows() != &outerRows) return;
+    if (!child_ || &table.rows() != &outerRows || !load()) return;
     InnerRows& inner = innerRows();
     std::set<std::uint32_t> inserted;
     for (const WrittenRows::Row& row : update.rows)
