@@ -128,7 +128,7 @@ std::optional<std::vector<RVArgumentValue>> argumentsFor(RVInstance& outer, cons
     return values;
 }
 
-PassedKey keyIn(const RVReportGob& object, const RVInstance& outer, const RVRowRecord& row) {
+PassedKey passedKey(const RVReportGob& object, const RVInstance& outer, const RVRowRecord& row) {
     std::set<int> passed;
     std::set<const RVExprRoot*> seen;
     for (const RVAttribute& argument : object.arguments)

@@ -120,6 +120,7 @@ class RVNestedReport {
 
         Rows& add(const std::string& key);
         bool hasRows(const std::string& key) const;
+        // Pointers to the rows stay valid.
         void changeKey(const std::string& from, std::string to);
     };
 

@@ -58,6 +58,10 @@ void KeptSnapshot::rowsWereRead(const RVInstance& report, RVStorage& storage, Ro
     enter(report.table->data().filtered, known.ofHiddenRows.get());
 }
 
+bool KeptSnapshot::containsRowsOf(const RVInstance& report) const {
+    return rows_.contains(report.table->data().generation());
+}
+
 KeptSnapshot::KnownRows* KeptSnapshot::find(const RVInstance& around) {
     const auto found = rows_.find(around.table->data().generation());
     return found == rows_.end() ? nullptr : &found->second;

@@ -5,9 +5,7 @@
 #include <string>
 #include <unordered_map>
 
-#include "core/instance.h"
 #include "core/rows/snapshot_record.h"
-#include "core/rows/table_block.h"
 #include "core/types.h"
 #include "platform/storage/held.h"
 #include "rowvane/storage.h"
@@ -25,9 +23,7 @@ class KeptSnapshot final : public RVSnapshotRecord {
 
     std::unique_ptr<RVInstance> loadReport(std::u16string_view name) override;
     Rows readNestedRows(RVInstance& nested, const RVGob& object, std::int32_t row) override;
-    bool containsRowsOf(const RVInstance& report) const override {
-        return rows_.contains(report.table->data().generation());
-    }
+    bool containsRowsOf(const RVInstance& report) const override;
     Rows readDropDownRows(RVInstance& list, const RVGob& column) override;
 
     // Remembers where the nested reports of these rows are stored.

@@ -200,7 +200,7 @@ int update(RVInstance& instance, UpdateFlags flags, TypedText typed) {
             const TransactionMark updating(instance, &RVTransaction::isUpdating);
             done = write(context, counts);
         }
-        // This doesn't change whether the rows are saved, even if there is no memory left.
+        // An error here, such as a lack of memory, doesn't change whether the rows were saved.
         if (context.written)
             quietly([&] {
                 if (done)

@@ -784,8 +784,7 @@ class OrderEntry : public NestedReports {
     }
     // Uses the row of an order for a new one.
     void useAgain(int32_t order) const {
-        constexpr int32_t isNew = 2;
-        rvSetItemStatus(form, order, 0, RV_PRIMARY, isNew);
+        rvSetItemStatus(form, order, 0, RV_PRIMARY, RV_STATUS_NEW);
         rvSetItemFromText(form, order, 1, RV_PRIMARY, u"");
     }
     static void addTo(RVHandle report, const char16_t* what) {
