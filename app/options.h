@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "rowvane/codes.h"
+#include "rowvane/file_formats.h"
 
 // The options of the command line.
 

@@ -8,7 +8,7 @@
 #include "data/retrieve/retrieve.h"
 #include "platform/storage/container.h"
 #include "platform/text/text.h"
-#include "rowvane/codes.h"
+#include "rowvane/file_formats.h"
 #include "saveas/import.h"
 #include "saveas/save_as.h"
 #include "snapshot/load_snapshot.h"

@@ -88,6 +88,7 @@
  *     - The user has deleted a new row that the server had received before. The client's snapshot doesn't contain this
  *       row, so it remains in the database. */
 
+#include "rowvane/file_formats.h"
 #include "rowvane/types.h"
 
 #ifdef __cplusplus

@@ -10,6 +10,7 @@
  * A missing picture, report or table isn't an error. After the function has succeeded, rvGetMessageText returns what
  * was missing. */
 
+#include "rowvane/file_formats.h"
 #include "rowvane/types.h"
 
 #ifdef __cplusplus

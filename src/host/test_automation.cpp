@@ -9,6 +9,7 @@
 #include "platform/profile_file.h"
 #include "platform/text/text.h"
 #include "rowvane/codes.h"
+#include "rowvane/file_formats.h"
 #include "saveas/save_as.h"
 
 namespace rowvane {

@@ -8,7 +8,7 @@
 #include "core/show_help.h"
 #include "platform/files.h"
 #include "platform/window/user_interface.h"
-#include "rowvane/codes.h"
+#include "rowvane/file_formats.h"
 #include "saveas/formats.h"
 
 namespace rowvane {

@@ -5,7 +5,7 @@
 #include "core/instance.h"
 #include "paint/metafile.h"
 #include "platform/text/text.h"
-#include "rowvane/codes.h"
+#include "rowvane/file_formats.h"
 #include "saveas/column_formats.h"
 #include "saveas/report_page.h"
 #include "saveas/save_pdf.h"

@@ -11,7 +11,7 @@
 #include "data/report_job.h"
 #include "data/retrieve/retrieve.h"
 #include "platform/window/wait_cursor.h"
-#include "rowvane/codes.h"
+#include "rowvane/file_formats.h"
 #include "rowvane/save.h"
 #include "saveas/file_dialog.h"
 #include "saveas/formats.h"

@@ -12,6 +12,7 @@
 #include "platform/database/database.h"
 #include "platform/text/text.h"
 #include "platform/window/window_messages.h"
+#include "rowvane/file_formats.h"
 #include "rowvane/window.h"
 #include "saveas/save_as.h"
 #include "tests/support/compile_report.h"

@@ -9,7 +9,7 @@
 #include "platform/files.h"
 #include "platform/library_file.h"
 #include "platform/text/text.h"
-#include "rowvane/codes.h"
+#include "rowvane/file_formats.h"
 #include "saveas/save_as.h"
 #include "tests/support/compile_report.h"
 #include "tests/support/with_values.h"

@@ -7,7 +7,7 @@
 
 #include "platform/text/text.h"
 #include "platform/window/clipboard.h"
-#include "rowvane/codes.h"
+#include "rowvane/file_formats.h"
 #include "saveas/formats.h"
 #include "tests/support/fake_database.h"
 

@@ -15,7 +15,7 @@
 #include "platform/settings.h"
 #include "platform/text/text.h"
 #include "platform/window/clipboard.h"
-#include "rowvane/codes.h"
+#include "rowvane/file_formats.h"
 #include "saveas/save_as.h"
 #include "tests/support/compile_report.h"
 #include "tests/support/with_values.h"

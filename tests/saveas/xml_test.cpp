@@ -11,7 +11,7 @@
 #include "platform/library_file.h"
 #include "platform/text/code_page.h"
 #include "platform/text/text.h"
-#include "rowvane/codes.h"
+#include "rowvane/file_formats.h"
 #include "saveas/import.h"
 #include "saveas/save_as.h"
 #include "tests/support/compile_report.h"

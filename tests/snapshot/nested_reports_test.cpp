@@ -16,7 +16,7 @@
 #include "objects/report_gob.h"
 #include "platform/database/database.h"
 #include "platform/library_file.h"
-#include "rowvane/codes.h"
+#include "rowvane/file_formats.h"
 #include "saveas/save_as.h"
 #include "snapshot/load_snapshot.h"
 #include "snapshot/save_snapshot.h"
