@@ -77,15 +77,8 @@ class Report {
     void ignoreMessage();
     int windowWidth();
     int windowHeight();
-    bool hasCrosstabList(const std::string& name);
     void warnOfMissingCrosstabLists();
-    [[noreturn]] void retrieveFailed(const std::vector<std::string>& arguments);
     void warnOfOmittedReports(const std::string& file);
-    std::string columnsFor(const std::string& reason);
-    std::string formatForDate(const std::string& reason);
-    // Throws an error with the last message of the library, or with `otherwise` if there is none.
-    [[noreturn]] void fail(const std::string& about, const std::string& otherwise,
-                           const std::string& more = {});
     std::intptr_t send(std::uint32_t message, const void* parameter = nullptr);
 
     struct End {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cctype>
-#include <cstdio>
 #include <filesystem>
 #include <sstream>
 #include <stdexcept>
@@ -40,25 +39,16 @@ std::string toLower(std::string text) {
     return text;
 }
 
-std::string placeIn(std::u16string_view text, const std::string& message) {
-    std::size_t line = 0, column = 0;
-    if (std::sscanf(message.c_str(), "Line %zu Column %zu", &line, &column) != 2) return {};
-    for (; line > 1; --line) text = text.substr(std::min(text.find(u'\n'), text.size() - 1) + 1);
-    text = text.substr(0, text.find_first_of(u"\r\n"));
-    if (column == 0 || column > text.size() + 1) return {};
-    constexpr std::size_t before = 60, after = 20;
-    const std::size_t first = column > before ? column - before : 0, marked = column - 1 - first;
-    std::u16string shown(text.substr(first, marked + after));
-    std::ranges::replace(shown, u'\t', u' ');
-    return "\n    " + toUtf8(shown.c_str()) + "\n    " + std::string(marked, ' ') +
-           "^\nSee 'rowvane --reference'.";
-}
-
 std::string propertyOf(RVHandle control, const std::string& request) {
     char16_t* answer = rvDescribe(control, toUtf16(request).c_str());
     std::string text = answer ? toUtf8(answer) : "";
     rvStgFree(control, answer);
     return text;
+}
+
+bool hasProperty(RVHandle control, const std::string& request) {
+    const std::string value = propertyOf(control, request);
+    return !value.empty() && value != "!" && value != "?";
 }
 
 std::string evaluated(RVHandle control, const std::string& expression) {

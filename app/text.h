@@ -15,11 +15,10 @@ std::u16string toUtf16(const std::string& text);
 std::string toUtf8(const char16_t* text);
 // Converts the letters A to Z.
 std::string toLower(std::string text);
-// If a message contains a position, such as "Line 3  Column 7", returns this line with a mark below the
-// position. Otherwise, returns an empty string.
-std::string placeIn(std::u16string_view text, const std::string& message);
 // Returns the value of a property of the report.
 std::string propertyOf(RVHandle control, const std::string& request);
+// Returns false if the property doesn't exist or is empty.
+bool hasProperty(RVHandle control, const std::string& request);
 // Returns the value of an expression in the first row.
 std::string evaluated(RVHandle control, const std::string& expression);
 // Returns the names in a property that contains a list, such as "rowvane.objects".
