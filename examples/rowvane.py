@@ -15,6 +15,7 @@
     rowvane.report_of([(1, "Oslo")], ["id", "city"])    # a report with your own rows; it has no layout for pages
     rowvane.save(report, "orders.csv")
     rowvane.update(report)                              # saves the changes in the database
+    report.rowvane.data.html()                          # a web page for editing the rows; see `apply`
 
 To read a property without an index, call it, as in report.region.original().
 
@@ -427,6 +428,15 @@ def update(report):
     if _call("rvTransactionCommit", report._connection, error):
         _call("rvTransactionRollback", report._connection, None)  # otherwise, the database stays locked
         raise Error(-1, _text(ctypes.addressof(error)))
+
+
+def apply(report, action, context):
+    """Applies the changes that a user made on a web page, then executes the action of the button, such as "Update".
+
+    The page submits both strings. rowvane/web_pages.h explains the actions, and the numbers of the errors. Only show the
+    first line of an error to the user.
+    """
+    _checked(report, _library.rvSetHTMLAction(c_void_p(report._control), _wide(action), _wide(context)))
 
 
 # --- Result sets: structs with functions that return rows

@@ -55,6 +55,25 @@ class Reports(unittest.TestCase):
         self.assertEqual(database.execute("SELECT amount FROM sale WHERE region = 'S'").fetchall(), [(6.0,)])
         database.close()
 
+    def test_applies_the_changes_of_a_web_page(self):
+        definition = DEFINITION.replace("units=1", "units=1 htmlrv=yes")
+        amount = ' column(band=detail id=3 x="90" y="0" width="90" height="18" tabsequence=10)'
+        report = rowvane.Report(definition + amount, database=self.file)
+        rowvane.retrieve(report, 2000)
+        self.assertIn("htmlrv_context", report.rowvane.data.html())
+
+        def submit(amount):
+            rowvane.apply(report, "Update", "(htmlrv 0)(1 )((ModifyRow 1 ((1 0 'S')(2 0 '2003')) ((3 0 '%s'))))" % amount)
+            with sqlite3.connect(self.file) as database:
+                return database.execute("SELECT amount FROM sale WHERE region = 'S'").fetchone()[0]
+
+        self.assertEqual(submit("6"), 6)
+        with self.assertRaises(rowvane.Error) as caught:
+            submit("six")
+        invalid = -5
+        self.assertEqual(caught.exception.number, invalid)
+        self.assertEqual(submit("7"), 7)
+
     def test_raises_errors_with_their_numbers(self):
         for number, fail in [(20536, lambda: self.report.nosuch()), (20539, lambda: self.report.data()),
                              (20560, lambda: self.report.data[0]), (20538, lambda: self.report.data[1, 2, 3])]:
