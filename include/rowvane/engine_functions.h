@@ -198,8 +198,13 @@ typedef struct RVExternalFunctions {
      * retrieve, the handle refers to the nested report of another row.
      *
      * You can add rows to the nested report of a new row. They belong to this row, even if the database generates its
-     * key later. Write the key to them before you save them. If a retrieve has returned no rows, pass row 1. What you
-     * add then belongs to the first row that is inserted. */
+     * key later. If the key has already been entered, they belong to this key, and stay there if it is corrected. Only
+     * if an update fails because another user has taken the key, they stay with the new row.
+     *
+     * To save the added rows, first save the new row. Then write its key to them, bind the nested report to a
+     * connection with rvSetTrans, and call rvUpdate for it.
+     *
+     * If a retrieve has returned no rows, pass row 1. What you add then belongs to the first row that is inserted. */
     int32_t (*GetNestedReportChild)(RVHandle control, const char16_t *object, int32_t row, RVHandle *child,
                                     RVHandle *window);
     int32_t (*FindChildInstance)(RVHandle control, const char16_t *object, RVHandle *child, RVHandle *window);
