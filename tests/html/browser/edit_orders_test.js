@@ -78,6 +78,13 @@ test("saves chosen and typed values", async () => {
     assert.strictEqual(await valueOf("shipped", 0), "10.12.2025");
 });
 
+test("saves a typed date with a button that the calendar has covered", async () => {
+    await browser.click(await field("shipped", 17));
+    await browser.type("22.12.2025");
+    await press("Update");
+    assert.strictEqual(sql('SELECT shipped FROM "order" WHERE id = 51183'), "2025-12-22");
+});
+
 test("finds the name that the user types in a list", async () => {
     const customer = await name("customer", 0), shown = () => browser.evaluate(`document.getElementsByName("${customer}")[0].selectedOptions[0].text`);
     const isOpen = () => browser.evaluate("!document.querySelector('#orders_customer_ddrv').hidden");

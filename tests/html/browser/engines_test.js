@@ -41,7 +41,12 @@ test("saves the customer whose name was typed", async () => {
 test("replaces a date that was clicked, and saves one from another month of the calendar", async () => {
     await browser.open(served.address);
     await browser.click("[name=ordered_1]");
-    await browser.type("01.12.2025");
+    await browser.type("01.11.2025");
+    // Typing closes the calendar. A click opens it again, with the month that the user has typed.
+    const shownMonth = () => browser.evaluate("document.querySelector('#orders_calFrame:not([hidden]) select')?.selectedOptions[0].text ?? null");
+    assert.strictEqual(await shownMonth(), null);
+    await browser.click("[name=ordered_1]");
+    assert.strictEqual(await shownMonth(), "November");
     const chooseMonth = async letter => {
         await browser.evaluate("document.querySelector('#orders_calFrame select').focus()");
         await browser.type(letter);
@@ -51,7 +56,7 @@ test("replaces a date that was clicked, and saves one from another month of the 
     await chooseMonth("F");
     await browser.click("#orders_calFrame td", "17");
     await save();
-    assert.strictEqual(sql('SELECT group_concat(ordered) FROM "order" WHERE id > 51198'), "2025-12-01,2025-02-17");
+    assert.strictEqual(sql('SELECT group_concat(ordered) FROM "order" WHERE id > 51198'), "2025-11-01,2025-02-17");
 });
 
 const notes = `release 10.5; rowvane(units=1 htmlrv=yes) detail(height=100) footer(height=24)
