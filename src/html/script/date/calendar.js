@@ -58,6 +58,7 @@ var RV_Calendar = class {
         frame.dataset.openedBy = this.rowvane.name;
         Object.assign(frame.style, {
             background: "white", border: "2px solid black", padding: "2px", font: "8pt sans-serif", zIndex: 32767,
+            width: "max-content",  // otherwise, it gets higher at the right edge of the window, and covers its field
         });
         // A click on a day leaves the focus in the field, but the lists and inputs for month and time need
         // it.
