@@ -105,8 +105,9 @@ constexpr Meaning meanings[] = {
      u": with processing=7, the document in Rich Text Format. Write each quote in it as ~\". MERGEFIELD name "
      u"inserts the value of a column or computed field"},
     {u"editmask.mask",
-     u": the pattern of the input, \"##.##.####\". In the mask of a string, # is a digit, a is a letter or "
-     u"digit, ! and ^ are the same in uppercase and lowercase, and x is any character. A column with a mask "
+     u": the pattern of the input, \"##.##.####\". In the mask of a string, # or 0 is a digit, a or A is a "
+     u"letter or digit, ! and ^ are the same in uppercase and lowercase, and x, X or @ is any character. To "
+     u"show one of these characters itself, write \\ before it: +42\\0 ### ### ###. A column with a mask "
      u"ignores alignment. To align numbers, use format and edit.format instead"},
     {u"export.xml.template",
      u"(name=\"prices\" xml=\"\u2026\"): an XML document, in which the name of a column or an expression "
