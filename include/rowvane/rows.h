@@ -113,8 +113,11 @@ enum RVRetrieveOption {
      * RV_EVENT_ROW_RETRIEVED is sent. */
     RV_PROCESS_MESSAGES = 1,
     /* If a value in an SQLite database doesn't fit the type of its column, or would change, the column gets another
-     * type, and the rows are retrieved again. For example, a column with the numbers 1 and "007" becomes text. Computed
-     * fields that need the previous type are removed. */
+     * type, and the rows are retrieved again. For example, a column with the numbers 1 and "007" becomes text.
+     *
+     * The function fails if an expression needs the previous type, or if the user has already changed the new rows.
+     * Only in a report with groups, computed fields that need the previous type are removed, because most of them are
+     * totals. */
     RV_FIT_TYPES = 2
 };
 

@@ -620,7 +620,7 @@ For other graphs, change the attributes of `graph`:
   `round(gross - net - tax, 2) = 0`. Decimals, such as `12.5d`, are exact.
 - A date without a time means midnight. `today()` includes the time, so `due = today()` is never true: write
   `due = date(today())`. If a column contains dates with times, write `date(day) <= date(2026, 1, 31)` to include all of
-  January 31.
+  January 31. In SQLite, DATE columns can also contain times.
 - SQLite compares dates as text. If a column contains dates with times, declare the argument of `day <= :to` in the
   SELECT statement as `datetime`.
 - A year with two digits is between 1950 and 2049: 16.08.40 is in 2040. Many spreadsheets read it as 1940, so write

@@ -19,6 +19,8 @@ class HostVm;  // platform/host_vm.h
 void compileAgain(RVInstance&, const std::function<bool(const RVExprRoot&)>& isWanted);
 // Compiles the expressions again that use one of these names (in lower case).
 void compileAgain(RVInstance&, const std::vector<std::u16string>& names);
+// Compiles all expressions again. Returns false if there are fewer valid ones than before.
+bool compileAll(RVInstance&);
 // Compiles the expressions that couldn't be compiled while the definition was incomplete.
 void compileWaiting(RVSyntaxContext&);
 // Adds a note to the message of the control if its sort keys or its filter are invalid. Those of a crosstab

@@ -41,9 +41,10 @@ std::u16string selectedTable(std::u16string_view select, std::span<const DbColum
 // Requests each result in the type of its column. A column of 0 stands for a result that isn't needed.
 // Returns false if there are too few results, or if the type of one doesn't fit.
 bool matchColumns(RVTableBlock&, std::span<const int> columns, DbCursor&);
-// Changes the types of columns for which the cursor has found a better one. Deletes all rows. Returns false if
-// there are none.
-bool changeTypes(RVTableBlock&, std::span<const int> columns, std::span<const DbColumn> results);
+// Returns all columns of the table, with the types that the cursor has found for them. Returns nothing if no
+// type changes, or if other controls share the rows.
+std::vector<RVColumnDef> fittingColumns(const RVTableBlock&, std::span<const int> columns,
+                                        std::span<const DbColumn> results);
 // Returns a message for the user that explains why matchColumns() returned false.
 std::u16string whatDiffers(const RVTableBlock&, std::span<const int> columns,
                            std::span<const DbColumn> results);
