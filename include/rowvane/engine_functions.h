@@ -198,8 +198,11 @@ typedef struct RVExternalFunctions {
      * retrieve, the handle refers to the nested report of another row.
      *
      * You can add rows to the nested report of a new row. They belong to this row, even if the database generates its
-     * key later. If the key has already been entered, they belong to this key, and stay there if it is corrected. Only
-     * if an update fails because another user has taken the key, they stay with the new row.
+     * key later. If the key has already been entered, they belong to this key, and stay there if it is corrected.
+     *
+     * After an update that failed or was rolled back, they stay with the new row instead, so that the user can correct
+     * a key that is taken. But if the nested report contained rows before you added the first one, all stay with the
+     * key. For example, this happens if the user has entered the number of an existing order by mistake.
      *
      * To save the added rows, first save the new row. Then write its key to them, bind the nested report to a
      * connection with rvSetTrans, and call rvUpdate for it.
