@@ -105,10 +105,10 @@ constexpr Meaning meanings[] = {
      u": with processing=7, the document in Rich Text Format. Write each quote in it as ~\". MERGEFIELD name "
      u"inserts the value of a column or computed field"},
     {u"editmask.mask",
-     u": the pattern of the input, \"##.##.####\". In the mask of a string, # or 0 is a digit, a or A is a "
-     u"letter or digit, ! and ^ are the same in uppercase and lowercase, and x, X or @ is any character. To "
-     u"show one of these characters itself, write \\ before it: +42\\0 ### ### ###. A column with a mask "
-     u"ignores alignment. To align numbers, use format and edit.format instead"},
+     u": the pattern of the input, \"##.##.####\". In the mask of a string, # or 0 is a digit, and a or A is a "
+     u"letter or digit. So are ! and ^, but ! changes letters to uppercase, and ^ to lowercase. x, X or @ is "
+     u"any character. To show one of these characters itself, write \\ before it: +42\\0 ### ### ###. A column "
+     u"with a mask ignores alignment. To align numbers, use format and edit.format instead"},
     {u"export.xml.template",
      u"(name=\"prices\" xml=\"\u2026\"): an XML document, in which the name of a column or an expression "
      u"stands for its value. The element with __qfband='detail' is repeated for each row. The elements "
