@@ -134,6 +134,7 @@ test("replaces a note that was clicked and scrolled", async () => {
     try {
         await browser.open(shop.address);
         await browser.click("[name=note_0]");
+        await browser.until("document.activeElement.selectionEnd > 0");  // no user presses the scroll bar before this
         const {right, bottom} = await browser.evaluate("document.activeElement.getBoundingClientRect().toJSON()");
         await browser.act("pointer", [{type: "pointerMove", x: Math.round(right) - 6, y: Math.round(bottom - 25)},
                                       {type: "pointerDown", button: 0}, {type: "pause", duration: 20}, {type: "pointerUp", button: 0}]);
