@@ -1,6 +1,12 @@
 #pragma once
 
+#include <string>
+
 class GeneratedReport;
+
+// Returns whether the name or the header of a column ends with "year". It can nevertheless contain the sales
+// of a year.
+bool isNamedYear(const GeneratedReport&, const std::string& column);
 
 // Writes "Total" and "Grand Total" in the first column of the rows that add up groups.
 void nameTotals(GeneratedReport&);
