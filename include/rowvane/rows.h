@@ -117,7 +117,7 @@ enum RVRetrieveOption {
      *
      * The function fails if an expression needs the previous type, or if the user has already changed the new rows.
      * Only in a report with groups, computed fields that need the previous type are removed, because most of them are
-     * totals. */
+     * totals. If the retrieve fails after a type has changed, the control can't restore its previous rows. */
     RV_FIT_TYPES = 2
 };
 
