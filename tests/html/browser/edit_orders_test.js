@@ -78,11 +78,13 @@ test("saves chosen and typed values", async () => {
     assert.strictEqual(await valueOf("shipped", 0), "10.12.2025");
 });
 
-test("saves a typed date with a button that the calendar has covered", async () => {
-    await browser.click(await field("shipped", 17));
-    await browser.type("22.12.2025");
-    await press("Update");
-    assert.strictEqual(sql('SELECT shipped FROM "order" WHERE id = 51183'), "2025-12-22");
+test("saves a typed date while the calendar of the next field is open", async () => {
+    await browser.click(await field("ordered", 17));
+    await browser.type("20.12.2025");
+    await browser.press("Tab");
+    await browser.until("!document.querySelector('#orders_calFrame').hidden");
+    await press("Update");  // below the field
+    assert.strictEqual(sql('SELECT ordered FROM "order" WHERE id = 51183'), "2025-12-20");
 });
 
 test("finds the name that the user types in a list", async () => {
