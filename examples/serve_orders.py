@@ -22,7 +22,8 @@ def open_report(address):
     with open(os.path.join(FOLDER, "edit_orders.rv"), encoding="utf-8") as definition:
         report = rowvane.Report(definition.read(), database=sys.argv[1], folder=FOLDER)
     rowvane.retrieve(report)
-    report.rowvane.htmlgen.selflink = address  # the page sends its changes there
+    # The page sends its changes there. With its own address, the user couldn't return to it after a network failure.
+    report.rowvane.htmlgen.selflink = address + "?save"
     report.rowvane.htmlgen.disabledatacontext = "yes"  # unsaved changes stay in the report
     report.rowvane.htmlgen.userjsfile = ""  # this server has no other files
     return report
@@ -52,15 +53,16 @@ class Orders(http.server.BaseHTTPRequestHandler):
         self.wfile.write(f"<!DOCTYPE html><title>Orders</title><p>{error}</p>{page}".encode())
 
     def do_POST(self):
+        address = self.path.partition("?")[0]
         length = int(self.headers["Content-Length"])
-        if self.path not in reports or length > 100_000:
+        if address not in reports or length > 100_000:
             return self.send_error(404)
         form = dict(urllib.parse.parse_qsl(self.rfile.read(length).decode(), keep_blank_values=True))
         try:
-            rowvane.apply(reports[self.path], form["orders_action"], form["orders_context"])
+            rowvane.apply(reports[address], form["orders_action"], form["orders_context"])
         except rowvane.Error as error:
-            errors[self.path] = error.text.splitlines()[0]  # the other lines can contain values that the page hides
-        self.go_to(self.path)
+            errors[address] = error.text.splitlines()[0]  # the other lines can contain values that the page hides
+        self.go_to(address)
 
 
 if __name__ == "__main__":

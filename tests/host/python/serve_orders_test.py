@@ -19,11 +19,12 @@ class Browser:
     def show(self, answer):
         self.address, self.page = answer.url, answer.read().decode()
         self.context = re.search(r'context:"([^"]+)"', self.page)[1]
+        self.target = urllib.parse.urljoin(self.address, re.search(r'action="([^"]+)"', self.page)[1])
 
     def save(self, order, customer):
         changes = f"((ModifyRow 0 ((1 0 '{order}')) ((2 0 '{customer}'))))"
         form = {"orders_action": "Update", "orders_context": self.context + changes}
-        self.show(urllib.request.urlopen(self.address, urllib.parse.urlencode(form).encode()))
+        self.show(urllib.request.urlopen(self.target, urllib.parse.urlencode(form).encode()))
 
 
 class ServeOrders(unittest.TestCase):
@@ -37,6 +38,8 @@ class ServeOrders(unittest.TestCase):
             try:
                 start = server.stdout.readline().strip()
                 first, second = Browser(start), Browser(start)
+                # Otherwise, the user couldn't return to the page after a network failure.
+                self.assertNotEqual(first.target, first.address)
 
                 def customer():
                     return database.execute('SELECT customer FROM "order" WHERE id = 51200').fetchone()[0]
