@@ -433,8 +433,9 @@ def update(report):
 def apply(report, action, context):
     """Applies the changes that a user made on a web page, then executes the action of the button, such as "Update".
 
-    The page submits both strings. rowvane/web_pages.h explains the actions, and the numbers of the errors. Only show the
-    first line of an error to the user.
+    The page submits both strings in fields such as "orders_action" and "orders_context", which begin with the name in
+    "htmlgen(objectname=…)". rowvane/web_pages.h explains the actions, and the numbers of the errors. Only show the first
+    line of an error to the user.
     """
     _checked(report, _library.rvSetHTMLAction(c_void_p(report._control), _wide(action), _wide(context)))
 
