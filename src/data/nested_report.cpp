@@ -104,6 +104,7 @@ bool RVNestedReport::load() {
     InnerRows& inner = innerRows();
     const std::uint64_t generation = parent_.table->rows().generation();
     const std::uint64_t before = std::exchange(inner.outerGeneration, generation);
+    if (before != generation) inner.usedFor.clear();  // new outer rows get the same ids
     if (before != 0 && before != generation)
         discard([&](const InnerRows& rows, const Rows&) { return &rows == &inner && hasSource(); });
     if (!child_ && (inner.failed || !loadDefinition())) return false;
