@@ -309,6 +309,23 @@ TEST_F(Retrieve, KeepsTypesThatExpressionsOrOtherRowsNeed) {
         EXPECT_EQ(retrieve(*instance), RV_ERR_FAILED);
         EXPECT_TRUE(rows(*instance).starts_with(before.substr(0, before.size() - 2))) << appends;
     }
+    // The filter hides all rows to which others are appended.
+    auto filtered = report(u"retrieve=\"SELECT id, lname, pay FROM emp WHERE id < 3\" filter=\"id > 3\"");
+    ASSERT_EQ(retrieve(*filtered), 0);
+    filtered->table->source.text = other;
+    filtered->owner.eventWords[0] = ~0u;
+    filtered->owner.listener = [](RVInstance& control, RVNotifyCode code) {
+        if (code == RVNotifyCode::RetrieveStart) control.owner.answer(2);
+    };
+    EXPECT_EQ(retrieve(*filtered), RV_ERR_FAILED);
+    EXPECT_EQ(filtered->table->data().filtered.size(), 4u);
+    // After a failure, the rows are still sorted.
+    auto sorted = report(u"retrieve=\"" + other + u"\" sort=\"pay * 2 A\"");
+    EXPECT_EQ(retrieve(*sorted), RV_ERR_FAILED);
+    EXPECT_EQ(retrieve(*sorted), RV_ERR_FAILED);
+    sorted->table->source.text = u"SELECT id, lname, pay FROM emp WHERE id < 3";
+    EXPECT_EQ(retrieve(*sorted), 2);
+    EXPECT_EQ(rows(*sorted), u"data( 2,\"a\", 7, 1,\"O'Neil\", 10.5,) ");
     // The user changes the first rows before the others are retrieved.
     auto changed = report(u"retrieve=\"" + other + u"\" retrieve.asneeded=yes");
     changed->view = std::make_unique<SmallWindow>();

@@ -119,10 +119,15 @@ bool canHaveTypes(RVInstance& instance, std::vector<RVColumnDef> others) {
         for (int column = 1; column <= instance.table->columnCount(); ++column)
             std::swap(instance.table->column(column).type, others[static_cast<std::size_t>(column) - 1].type);
     };
+    std::vector<SortKey>& sort = instance.table->source.sort;
+    const std::vector<SortKey> before = sort;  // compileAll() removes invalid keys
     exchangeTypes();
-    const bool areValid = compileAll(instance);
+    const bool areValid = compileAll(instance) && sort.size() >= before.size();
     exchangeTypes();
-    if (!areValid) compileAll(instance);
+    if (!areValid) {
+        sort = before;
+        compileAll(instance);
+    }
     return areValid;
 }
 
@@ -464,7 +469,8 @@ int retrieve(RVInstance& instance, const RetrieveArguments* args, Messages messa
     // Expressions can read the arguments, for example in computed fields, filters and titles.
     table.source.argumentValues = args ? args->arguments : std::vector<RVArgumentValue>();
     // Other types would remove the rows to which new ones are appended.
-    if (!before && !table.data().primary.empty()) types = ColumnTypes::Declared;
+    const bool hasRows = !table.data().primary.empty() || !table.data().filtered.empty();
+    if (!before && hasRows) types = ColumnTypes::Declared;
     const auto arrange = [&] {
         arrangeRows(instance);
         // If the user went to a row during the retrieve, this row remains the current one.
