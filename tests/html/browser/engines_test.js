@@ -38,6 +38,16 @@ test("saves the customer whose name was typed", async () => {
     assert.strictEqual(sql('SELECT name FROM "order" o JOIN customer c ON c.id = customer WHERE o.id = 51200'), "Quinlan Estate");
 });
 
+test("saves a typed date while the calendar of the next field is open", async () => {
+    await browser.open(served.address);
+    await browser.click("[name=ordered_17]");
+    await browser.type("20.11.2025");
+    await browser.press("Tab");
+    await browser.until("!document.querySelector('#orders_calFrame').hidden");
+    await save();  // below the field
+    assert.strictEqual(sql('SELECT ordered FROM "order" WHERE id = 51183'), "2025-11-20");
+});
+
 test("replaces a date that was clicked, and saves one from another month of the calendar", async () => {
     await browser.open(served.address);
     await browser.click("[name=ordered_1]");

@@ -1,4 +1,4 @@
-// The calendar that opens below a date field. Page scripts can change its appearance with these variables.
+// The calendar that opens below or above a date field. Page scripts can change its appearance with these variables.
 
 var RVCAL_WeekChar = 2;
 var RVCAL_CellWidth = 20;
@@ -73,11 +73,13 @@ var RV_Calendar = class {
     }
 
     // Moves the calendar above its field if it covers fewer buttons there. Otherwise, a click that is meant for "Save" could
-    // choose a day.
+    // choose a day. The buttons of other rows don't count: several "Delete" would outweigh "Save".
     avoidButtons() {
         const {left, right, top, height} = this.frame.getBoundingClientRect();
         const above = this.field.getBoundingClientRect().top - height;
-        const buttons = [...document.querySelectorAll("button")].filter((button) => !this.frame.contains(button));
+        const row = this.field.closest("[data-row]");
+        const counts = (button) => !this.frame.contains(button) && [null, row].includes(button.closest("[data-row]"));
+        const buttons = [...document.querySelectorAll("button")].filter(counts);
         const places = buttons.map((button) => button.getBoundingClientRect());
         const countCovered = (start) => places.filter((place) => {
             const x = (place.left + place.right) / 2, y = (place.top + place.bottom) / 2;
