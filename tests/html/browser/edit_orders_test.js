@@ -87,6 +87,18 @@ test("saves a typed date while the calendar of the next field is open", async ()
     assert.strictEqual(sql('SELECT ordered FROM "order" WHERE id = 51183'), "2025-12-20");
 });
 
+test("closes the calendar with Escape, and returns to the field", async () => {
+    const ordered = await field("ordered", 5);
+    for (const focused of [ordered, "#orders_calFrame select"]) {
+        await browser.click(ordered);
+        await browser.until("!document.querySelector('#orders_calFrame').hidden");
+        await browser.evaluate(`document.querySelector("${focused}").focus()`);
+        await browser.press("Escape");
+        await browser.until("document.querySelector('#orders_calFrame').hidden", 5);
+        assert.strictEqual(await browser.evaluate("document.activeElement.name"), await name("ordered", 5));
+    }
+});
+
 test("finds the name that the user types in a list", async () => {
     const customer = await name("customer", 0), shown = () => browser.evaluate(`document.getElementsByName("${customer}")[0].selectedOptions[0].text`);
     const isOpen = () => browser.evaluate("!document.querySelector('#orders_customer_ddrv').hidden");

@@ -78,9 +78,10 @@ Object.assign(HTRV_RowvaneClass.prototype, {
             const isClosed = document.getElementById(this.name + "_calFrame")?.hidden;
             if (isClosed && target === this.currentControl) this.openCalendar();
         });
-        // Escape restores the stored value.
+        // Escape restores the stored value, and closes the calendar.
         on("keydown", ({key, target}) => {
             if (key !== "Escape" || target !== this.currentControl || RV_isBox(target)) return;
+            RV_HideCalendar(this.name + "_calFrame");
             target.setCustomValidity("");
             this.showForEditing(target, this.objectOf(target), this.currRow);
         });

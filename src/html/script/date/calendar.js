@@ -65,6 +65,11 @@ var RV_Calendar = class {
         frame.onmousedown = (event) => {
             if (!event.target.matches("select, input")) event.preventDefault();
         };
+        frame.onkeydown = ({key}) => {
+            if (key !== "Escape") return;
+            this.field.focus();
+            frame.hidden = true;
+        };
         frame.addEventListener("focusout", RV_leaveCalendar);
         this.render();
         frame.hidden = false;
