@@ -57,6 +57,9 @@ RV_API int32_t rvSetRichTextEditor(const RVRichTextEditor *editor);
 
 /* --- Fields and values ---------------------------------------------------------------------------------- */
 
+/* If a function below fails, for example because the control no longer exists, it returns 0 or null. Only
+ * rvrte_insert_row, rvrte_update_inputfield and rvrte_notify return an error code. */
+
 enum RVRichTextFieldFlags {
     RV_FIELD_ALIGNED = 0x1, /* right-aligned or centered */
     RV_FIELD_EDITABLE = 0x4,

@@ -31,11 +31,12 @@ void setUpIfNeeded(RVInstance&);
 // Stores a message for rvGetMessageText.
 void keepMessage(RVInstance&, std::u16string_view);
 
-// The result of a call that fails: an error code, or null if the function returns a pointer.
+// The result of a call that fails: an error code, null if the function returns a pointer, or false if it
+// returns a truth value.
 template <typename Answer>
 Answer refusal(int code) {
-    if constexpr (std::is_pointer_v<Answer>)
-        return nullptr;
+    if constexpr (std::is_pointer_v<Answer> || std::is_same_v<Answer, bool>)
+        return {};
     else
         return code;
 }

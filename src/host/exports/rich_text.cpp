@@ -48,9 +48,10 @@ bool setWord(RVInstance& instance, int32_t index, NotifyWord word) {
 
 template <typename Gob>
 int32_t nextField(RVHandle window, int32_t field) {
-    return askControl(window, [=](RVInstance& instance) {
-        return field >= 0 && field < INT32_MAX && fieldOf<Gob>(instance, field + 1) ? field + 1 : 0;
+    const bool hasNext = askControl(window, [=](RVInstance& instance) {
+        return field >= 0 && field < INT32_MAX && fieldOf<Gob>(instance, field + 1) != nullptr;
     });
+    return hasNext ? field + 1 : 0;
 }
 
 const char16_t* sourceOf(const RVAttribute& attribute) {
@@ -133,25 +134,25 @@ int32_t rvrte_next_compute(RVHandle window, int32_t field) {
 int32_t rvrte_column(RVHandle window, int32_t field, RVRichTextField* record) {
     return askControl(window, [=](RVInstance& instance) {
         const auto* gob = fieldOf<RVColumnGob>(instance, field);
-        if (!gob || !record) return 0;
+        if (!gob || !record) return false;
         *record = describe(instance, *gob);
         if (gob->isTabStop()) record->flags |= RV_FIELD_EDITABLE;
-        return 1;
+        return true;
     });
 }
 int32_t rvrte_compute(RVHandle window, int32_t field, RVRichTextField* record) {
     return askControl(window, [=](RVInstance& instance) {
         const auto* gob = fieldOf<RVComputeGob>(instance, field);
-        if (!gob || !record) return 0;
+        if (!gob || !record) return false;
         *record = describe(instance, *gob);
         record->expression = sourceOf(gob->expression);
-        return 1;
+        return true;
     });
 }
 int32_t rvrte_check_gobcol_update(RVHandle window, int32_t field) {
     return askControl(window, [=](RVInstance& instance) {
         const auto* gob = fieldOf<RVColumnGob>(instance, field);
-        return int{gob && gob->isTabStop()};
+        return gob && gob->isTabStop();
     });
 }
 
@@ -164,13 +165,13 @@ const char16_t* rvrte_column_name(RVHandle window, int32_t column) {
 int32_t rvrte_column_updateable(RVHandle window, int32_t column) {
     return askControl(window, [=](RVInstance& instance) {
         const RVColumnGob* gob = columnField(instance, column);
-        return int{gob && gob->isTabStop()};
+        return gob && gob->isTabStop();
     });
 }
 int32_t rvrte_check_tblcol_compute(RVHandle window, int32_t column) {
     return askControl(window, [=](RVInstance& instance) {
         const RVColumnDef* definition = columnAt(instance, column);
-        return int{definition && definition->compute};
+        return definition && definition->compute;
     });
 }
 const char16_t* rvrte_get_initial_value(RVHandle window, int32_t column) {
@@ -240,30 +241,29 @@ int32_t rvrte_insert_row(RVHandle window, int32_t row) {
 }
 int32_t rvrte_delete_row(RVHandle window, int32_t row) {
     return withRows(window, [=](RVInstance& instance) {
-        return int{rvTableDeleteRow(instance, row, RVBuffer::Primary) == 1};
+        return rvTableDeleteRow(instance, row, RVBuffer::Primary) == 1;
     });
 }
 
 int32_t rvrte_retrieve_as_required(RVHandle window) {
-    return askControl(window,
-                      [](RVInstance& instance) { return int{instance.table->source.retrieveAsNeeded}; });
+    return askControl(window, [](RVInstance& instance) { return instance.table->source.retrieveAsNeeded; });
 }
 int32_t rvrte_retrieve_pending(RVHandle window) {
     return withControl(window, [](RVInstance& instance) {
-        if (!instance.table->transaction.moreRows) return 0;
+        if (!instance.table->transaction.moreRows) return false;
         rvRetrieveContinue(instance, MoreRows::Some);
-        return 1;
+        return true;
     });
 }
 
 // --- Events and printing
 
 int32_t rvrte_set_notifyarg(RVHandle window, int32_t index, intptr_t value) {
-    return askControl(window, [=](RVInstance& instance) { return int{setWord(instance, index, value)}; });
+    return askControl(window, [=](RVInstance& instance) { return setWord(instance, index, value); });
 }
 int32_t rvrte_set_notifyarg_rvo(RVHandle window, int32_t index, int32_t column) {
     return askControl(window, [=](RVInstance& instance) {
-        return int{setWord(instance, index, instance.findColumnObject(column))};
+        return setWord(instance, index, instance.findColumnObject(column));
     });
 }
 int32_t rvrte_notify(RVHandle window, int32_t event) {
@@ -275,7 +275,7 @@ int32_t rvrte_notify(RVHandle window, int32_t event) {
 
 int32_t rvrte_print_info(RVHandle window, RVRichTextPrint* settings) {
     return askControl(window, [=](RVInstance& instance) {
-        if (!settings) return 0;
+        if (!settings) return false;
         const PrintSettings& own = instance.print;
         *settings = {.pageRange = own.pageRange.c_str(),
                      .documentName = own.documentName.c_str(),
@@ -293,18 +293,18 @@ int32_t rvrte_print_info(RVHandle window, RVRichTextPrint* settings) {
                      .collate = own.collate,
                      .prompt = own.prompt,
                      .noUserPrompt = instance.noUserPrompt};
-        return 1;
+        return true;
     });
 }
 int32_t rvrte_print_info_set(RVHandle window, const RVRichTextPrint* settings) {
     return withControl(window, [=](RVInstance& instance) {
-        if (!settings) return 0;
+        if (!settings) return false;
         instance.print.orientation = settings->orientation;
         instance.print.paperSize = settings->paperSize;
         instance.print.paperSource = settings->paperSource;
         instance.print.prompt = settings->prompt != 0;
         instance.print.documentName = textOf(settings->documentName);
-        return 1;
+        return true;
     });
 }
 int32_t rvrte_print_info_set_margins(RVHandle window, int32_t left, int32_t right, int32_t top,
@@ -314,20 +314,20 @@ int32_t rvrte_print_info_set_margins(RVHandle window, int32_t left, int32_t righ
         instance.print.marginRight = right;
         instance.print.marginTop = top;
         instance.print.marginBottom = bottom;
-        return 1;
+        return true;
     });
 }
 int32_t rvrte_print_preview_set(RVHandle window, int32_t isPreview) {
     return withControl(window, [=](RVInstance& instance) {
-        return int{
-            modifyProperties(instance, isPreview ? u"rowvane.print.preview=yes" : u"rowvane.print.preview=no")
-                .empty()};
+        return modifyProperties(instance,
+                                isPreview ? u"rowvane.print.preview=yes" : u"rowvane.print.preview=no")
+            .empty();
     });
 }
 int32_t rvrte_set_units(RVHandle window, int32_t measuringBase) {
     return withControl(window, [=](RVInstance& instance) {
         instance.units = measuringBase == 1000 ? RVUnits::ThousandthInch : RVUnits::ThousandthCentimetre;
         ++instance.scaleGeneration;
-        return 1;
+        return true;
     });
 }
