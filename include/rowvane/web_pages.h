@@ -84,7 +84,8 @@
  * (action="19"), "QueryClear" (action="20") and "Retrieve" (action="2"). rvSetHTMLAction explains the actions. Pages
  * omit the first three buttons unless you set "rowvane.htmlgen.querymoderendering=yes".
  *
- * To search, the user presses "QueryModeOn", enters the criteria, presses "QueryModeOn" again, and then "Retrieve".
+ * To search, the user presses "QueryModeOn", enters criteria such as "Smith", "> 100" or "like S%", presses
+ * "QueryModeOn" again, and then "Retrieve".
  *
  * Users type the criteria into the fields of the columns, so pages only offer columns that users can edit. However, a
  * request can contain criteria for any column. If the values of a column aren't visible, for example because they are
