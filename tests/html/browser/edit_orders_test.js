@@ -63,7 +63,8 @@ test("saves chosen and typed values", async () => {
 
     await browser.replace(await field("ordered", 0), "01.12.2025");
     await browser.press("Tab");
-    await browser.until("!document.querySelector('#orders_calFrame').hidden");
+    // The calendar would cover other fields, also after an access key, which causes such a click in Firefox.
+    assert.ok(await browser.evaluate("document.activeElement.click() ?? document.querySelector('#orders_calFrame').hidden"));
     await browser.type("05.12.2025");
     await browser.press("Tab");
     assert.strictEqual(await valueOf("days", 0), "4");
@@ -81,7 +82,7 @@ test("saves chosen and typed values", async () => {
 test("saves a typed date while the calendar of the next field is open", async () => {
     await browser.click(await field("ordered", 17));
     await browser.type("20.12.2025");
-    await browser.press("Tab");
+    await browser.click(await field("shipped", 17));
     await browser.until("!document.querySelector('#orders_calFrame').hidden");
     await press("Update");  // below the field
     assert.strictEqual(sql('SELECT ordered FROM "order" WHERE id = 51183'), "2025-12-20");
