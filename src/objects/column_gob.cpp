@@ -1,5 +1,7 @@
 #include "objects/column_gob.h"
 
+#include <algorithm>
+
 #include "core/attributes/code_table.h"
 #include "core/definition/describe.h"
 #include "core/definition/describe_write.h"
@@ -210,7 +212,9 @@ void RVColumnGob::setEditStyle(Kind kind) {
 int RVColumnGob::autoHeight(RVInstance& instance, RVPaintContext& context, int row) {
     std::u16string& text = context.buffer();
     rvCellText(text, instance, *this, row);
-    return context.textHeight(*this, font, alignment, text, useInternalLeading ? DT_EXTERNALLEADING : 0U);
+    const unsigned flags = useInternalLeading ? DT_EXTERNALLEADING : 0U;
+    const int needed = context.textHeight(*this, font, alignment, text, flags);
+    return context.hasFields && isTabStop() ? std::max(needed, height(instance)) : needed;
 }
 
 int RVColumnGob::displayWidth(RVInstance& instance, RVPaintContext& context, int row) {

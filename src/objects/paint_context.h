@@ -44,6 +44,10 @@ class RVPaintContext {
 
     int lineHeight() const { return lineHeight_; }
 
+    // True for web pages on which users fill in fields. These are at least as high as designed, so that users
+    // can click an empty one.
+    bool hasFields = false;
+
  protected:
     // Returns the font with which a text is measured. A derived class can substitute fonts.
     virtual const RealFont& fontFor(const RVFont& font, std::u16string_view) { return this->font(font); }

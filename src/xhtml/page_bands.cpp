@@ -92,7 +92,9 @@ PageBands::PageBands(PageWork& work, CssRules& rules, PageSink& out, const std::
       context_(instance_),
       places_(instance_, context_),
       repeated_(instance_),
-      objects_(work) {}
+      objects_(work) {
+    context_.hasFields = work.settings.hasFields;
+}
 
 void PageBands::write() {
     if (work_.settings.gen.renderBackground) writeLayer(instance_.background.get());

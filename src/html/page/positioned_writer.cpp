@@ -46,7 +46,9 @@ PositionedWriter::PositionedWriter(PageWork& work)
       places_(instance_, context_),
       borders_(instance_),
       repeated_(instance_),
-      objects_(work) {}
+      objects_(work) {
+    context_.hasFields = work.settings.hasFields;
+}
 
 void PositionedWriter::write(ElementWriter& out) {
     if (work_.settings.gen.renderBackground) writeLayer(out, instance_.background.get());

@@ -29,6 +29,7 @@ TableWriter::TableWriter(PageWork& work)
       context_(instance_),
       repeated_(instance_),
       objects_(work) {
+    context_.hasFields = work.settings.hasFields;
     hasGridLines_ = setting(&RVHTMLTable::border, 0) <= 0 && hasGridLines(instance_, GridLinesOn::Screen);
 }
 

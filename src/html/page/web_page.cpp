@@ -44,8 +44,6 @@ constexpr std::u16string_view placedRules =
     // padding of their own.
     u".rv div>:is(input,select,textarea)[tabindex]{position:absolute;left:0;top:0;height:100%}\n"
     u".rv div>:is(input,textarea)[tabindex]{padding:inherit}\n"
-    // Otherwise, an empty field with automatic height is 0 pixels high, so that users can't click it.
-    u".rv div>[type=text][tabindex]{min-height:1em}\n"
     u".rv div>button:is([data-action],[name]){display:block;height:100%}\n";
 
 class WebPage {
