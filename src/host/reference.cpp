@@ -270,7 +270,13 @@ constexpr Meaning meanings[] = {
      u"the style of the report: 0 table or form, 1 grid, 2 labels, 3 graph, 4 crosstab, 5 composite (only "
      u"contains other reports), 6 document, 7 rich text, 8 tree, 9 tree with a grid"},
     {u"protect", u": 1 if the user can't change the value"},
-    {u"report.newpage", u": the report begins on a new page. This only works in a composite (processing=5)"},
+    {u"report.height.autosize",
+     u": the report shows all of its rows. Set height.autosize of the band, too. Otherwise, the report is "
+     u"cut off at the end of the band"},
+    {u"report.newpage",
+     u": the report begins on a new page, after the reports above it. This only works in a composite "
+     u"(processing=5), and if the report and its band have height.autosize=yes. Graphs don't begin a new "
+     u"page. Set slideup, so that they are below a long table"},
     {u"richtext.initialfile",
      u": the name of a document in Rich Text Format, such as a letter from a word processor. "
      u"examples/README.md explains how to print it, and what isn't supported"},
