@@ -371,6 +371,20 @@ TEST_F(TypedValues, DoNotReplaceAnImportedNumberAfterAMistakeWasDeleted) {
     EXPECT_EQ(toUtf8(*instance->editing.typedText), "+49 171 2778873/01719998877");
 }
 
+TEST_F(TypedValues, AreReplacedByAPastedOneIfTheyWereRefused) {
+    useCommas();
+    for (const auto& [column, look] :
+         {std::pair(u"type=decimal(3)", u""), std::pair(u"type=char(9)", u"editmask.mask=\"##.#\"")}) {
+        openColumn(column, u"null", look);
+        typeText(u"122.5");
+        typeKey(VK_TAB);
+        Clipboard::setText(u"12,5");
+        sendMessage(focusWindow(), WM_PASTE);
+        typeKey(VK_TAB);
+        EXPECT_EQ(value(), *look ? "125" : "12.5");
+    }
+}
+
 TEST_F(TypedValues, ContainOnlyTheFirstPastedLine) {
     openColumn(u"type=char(20)", u"\"x\"", u"edit.limit=0");
     Clipboard::setText(u"Rent\r\nFood\r\n");

@@ -380,7 +380,8 @@ void EditControl::openMenu() {
         case Copy:
             return copy();
         case Paste:
-            return paste();
+            sendMessage(window(), WM_PASTE);  // the cell of the field handles it first
+            return;
         case SelectAll:
             return select(0, text_.size());
         default:
