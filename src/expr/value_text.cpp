@@ -60,9 +60,7 @@ std::u16string_view formatted(const RVExprNode& node, const RVExprEvalContext& c
         case Op::DateToText: {
             auto* moment = std::get_if<DateTime>(&value);
             if (!moment || !moment->hasDate()) return {};
-            const bool isMidnight =
-                moment->hour == 0 && moment->minute == 0 && moment->second == 0 && moment->microsecond == 0;
-            if (format.empty()) format = isMidnight ? u"[shortdate]" : defaultFormat(*moment);
+            if (format.empty()) format = moment->isMidnight() ? u"[shortdate]" : defaultFormat(*moment);
             rvValueFormatText(text, value, RVColumnType::DateTime, format);
             break;
         }

@@ -32,11 +32,10 @@ namespace {
 
 std::uint32_t formatDate(std::u16string& out, const DateTime& value, RVColumnType type,
                          std::u16string_view format) {
-    const bool isMidnight =
-        value.hour == 0 && value.minute == 0 && value.second == 0 && value.microsecond == 0;
     const bool isUsual = format.empty() || equalCaseBlind(format, u"[shortdate] [time]");
     // If a value has no time, only the date is displayed.
-    if (type == RVColumnType::DateTime && (value.hasTime() ? isMidnight && format.empty() : isUsual)) {
+    if (type == RVColumnType::DateTime &&
+        (value.hasTime() ? value.isMidnight() && format.empty() : isUsual)) {
         type = RVColumnType::Date;
         format = {};
     }

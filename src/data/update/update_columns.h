@@ -21,6 +21,7 @@ class UpdateColumns {
         bool isOfOther = false;    // from a joined table: no INSERT contains it, and an UPDATE fails
         bool hasTime = false;      // compared, and has a time
         bool isOfAnyType = false;  // can contain both numbers and text
+        bool isDate = false;       // declared as a date, although the report reads a datetime
     };
 
     // `table` is the name of the updated table as in statements.

@@ -848,7 +848,8 @@ Result<std::unique_ptr<Database>> connectSqlite(const DbLogin& login, ConnectFor
             u"SELECT CASE WHEN hidden > 1 THEN 'w' ELSE 'c' END || name FROM pragma_table_xinfo($t, $o) "
             u"UNION ALL SELECT 's' || \"from\" FROM pragma_foreign_key_list($t, $o) "
             u"WHERE \"table\" = $t COLLATE NOCASE UNION ALL "
-            u"SELECT 'a' || name FROM pragma_table_xinfo($t, $o) WHERE type IN ('', 'ANY')",
+            u"SELECT CASE upper(type) WHEN 'DATE' THEN 'd' ELSE 'a' END || name "
+            u"FROM pragma_table_xinfo($t, $o) WHERE upper(type) IN ('', 'ANY', 'DATE')",
         .dependents =
             u"SELECT 1 FROM $nsqlite_schema s, pragma_foreign_key_list(s.name, $o) f "
             u"WHERE s.type = 'table' AND f.\"table\" = $t COLLATE NOCASE UNION ALL "

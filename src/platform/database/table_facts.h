@@ -19,7 +19,8 @@ struct TableFacts {
 
     // Returns a row for each column: a letter, followed by the name. "c" is an ordinary column, "w" a
     // computed one, and "n" an identity column that the cursor doesn't report. A column that refers to its
-    // own table has an additional row with "s", and one that can contain both numbers and text one with "a".
+    // own table has an additional row with "s", one that can contain both numbers and text one with "a", and
+    // a date that can also contain a time one with "d".
     std::u16string_view columns = {};
     // Returns rows if the table has triggers or is referenced by other tables, or if it is a view.
     std::u16string_view dependents = {};
@@ -54,7 +55,7 @@ Result<std::vector<std::u16string>> textsOf(Database&, std::u16string_view query
 // the table must be quoted if necessary.
 struct TableColumns {
     std::vector<std::u16string> written, computed;
-    std::vector<std::u16string> numbered, references, ofAnyType;  // subsets of these columns
+    std::vector<std::u16string> numbered, references, ofAnyType, dates;  // subsets of these columns
 };
 TableColumns tableColumns(Database&, std::u16string_view table);
 

@@ -23,6 +23,7 @@ struct DateTime {
     bool hasDate() const { return year != noDate; }
     bool hasTime() const { return hour != noTime; }
     bool isNull() const { return !hasDate() && !hasTime(); }
+    bool isMidnight() const { return hour == 0 && minute == 0 && second == 0 && microsecond == 0; }
 };
 static_assert(sizeof(DateTime) == 12);
 
