@@ -276,7 +276,7 @@ constexpr Meaning meanings[] = {
     {u"report.newpage",
      u": the report begins on a new page, after the reports above it. This only works in a composite "
      u"(processing=5), and if the report and its band have height.autosize=yes. Graphs don't begin a new "
-     u"page. Set slideup, so that they are below a long table"},
+     u"page. To place a graph below a long table, set slideup"},
     {u"richtext.initialfile",
      u": the name of a document in Rich Text Format, such as a letter from a word processor. "
      u"examples/README.md explains how to print it, and what isn't supported"},
