@@ -93,11 +93,13 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         document.execCommand("insertText", false, data);
     },
 
-    // Removes a refused code if the user has typed a whole one before or after it. Other text can be the value of the next
-    // field, if the user types without looking.
+    // Removes a refused code if the user has typed a whole one after it. Other text can be the value of the next field, if
+    // the user types without looking.
     replaceRefused(field) {
-        const {value, refusedText = ""} = field, typed = value.replace(refusedText, "");
-        if (typed === value) field.refusedText = "";  // the user is correcting it
+        const {value, refusedText} = field;
+        if (!refusedText) return;
+        const typed = value.slice(refusedText.length);
+        if (!value.startsWith(refusedText)) field.refusedText = "";  // the user is correcting it
         else if (RV_fillsMask(typed, this.objectOf(field).maskOn(this.rowOf(field)))) field.value = typed;
     },
 });
