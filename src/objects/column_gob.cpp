@@ -69,6 +69,19 @@ std::u16string checkBoxValues(const CheckBoxStyle& box) {
     return values;
 }
 
+bool isReadOnlyStyle(const RVColumnGob& column) {
+    switch (column.editStyle) {
+        case RVEditStyleKind::Edit:
+            return column.edit.displayOnly;
+        case RVEditStyleKind::InkEdit:
+            return column.inkEdit.displayOnly;
+        case RVEditStyleKind::EditMask:
+            return column.editMask.readOnly;
+        default:
+            return false;
+    }
+}
+
 }  // namespace
 
 // Attributes of different edit styles exclude each other. Only a few are allowed together with another style,
@@ -214,7 +227,8 @@ int RVColumnGob::autoHeight(RVInstance& instance, RVPaintContext& context, int r
     rvCellText(text, instance, *this, row);
     const unsigned flags = useInternalLeading ? DT_EXTERNALLEADING : 0U;
     const int needed = context.textHeight(*this, font, alignment, text, flags);
-    return context.hasFields && isTabStop() ? std::max(needed, height(instance)) : needed;
+    return context.hasFields && isEditableField(instance, *this) ? std::max(needed, height(instance))
+                                                                 : needed;
 }
 
 int RVColumnGob::displayWidth(RVInstance& instance, RVPaintContext& context, int row) {
@@ -223,6 +237,11 @@ int RVColumnGob::displayWidth(RVInstance& instance, RVPaintContext& context, int
     std::u16string& text = context.buffer();
     rvCellText(text, instance, *this, row);
     return context.textWidth(*this, font, alignment, text, DT_NOPREFIX);
+}
+
+bool isEditableField(const RVInstance& instance, const RVColumnGob& column) {
+    return column.band->kind() == RVBandKind::Detail && column.isTabStop() && !isReadOnlyStyle(column) &&
+           rvExprEvalIntAttr(instance, column.protect) == 0;
 }
 
 RVColumnGob* findColumnObject(const RVInstance& instance, int column) {

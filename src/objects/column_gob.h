@@ -143,6 +143,8 @@ class RVColumnGob : public RVGob {
     void chooseSpinOrCalendar(std::u16string_view changed);
 };
 
+// Returns whether the user of a web page can change the column on the evaluation row.
+bool isEditableField(const RVInstance&, const RVColumnGob&);
 // Returns the first object that shows this column of the data source, or null.
 RVColumnGob* findColumnObject(const RVInstance&, int column);
 

@@ -44,8 +44,8 @@ class RVPaintContext {
 
     int lineHeight() const { return lineHeight_; }
 
-    // True for web pages on which users fill in fields. These are at least as high as designed, so that users
-    // can click an empty one.
+    // True for web pages with fields. A field is at least as high as designed, so that the user can click an
+    // empty one.
     bool hasFields = false;
 
  protected:

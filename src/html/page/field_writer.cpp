@@ -27,19 +27,6 @@ namespace rowvane {
 
 namespace {
 
-bool isReadOnlyStyle(const RVColumnGob& column) {
-    switch (column.editStyle) {
-        case RVEditStyleKind::Edit:
-            return column.edit.displayOnly;
-        case RVEditStyleKind::InkEdit:
-            return column.inkEdit.displayOnly;
-        case RVEditStyleKind::EditMask:
-            return column.editMask.readOnly;
-        default:
-            return false;
-    }
-}
-
 std::vector<FieldWriter::Choice> choicesOf(const RVCodeTable& codes) {
     std::vector<FieldWriter::Choice> choices;
     for (const RVCodeTable::Entry& code : codes.entries()) choices.push_back({code.display, code.data});
@@ -60,11 +47,6 @@ bool mayBeEmpty(const RVColumnGob& column) {
 
 bool isChoice(const RVColumnGob& column) {
     return column.editStyle == RVEditStyleKind::CheckBox || column.editStyle == RVEditStyleKind::RadioButtons;
-}
-
-bool isEditableField(const RVInstance& instance, const RVColumnGob& column) {
-    return column.band->kind() == RVBandKind::Detail && column.isTabStop() && !isReadOnlyStyle(column) &&
-           rvExprEvalIntAttr(instance, column.protect) == 0;
 }
 
 bool FieldWriter::write(ElementWriter& out, const RVColumnGob& column, const CellContent& content) {

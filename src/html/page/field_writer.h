@@ -72,7 +72,5 @@ class FieldWriter {
 // Returns whether the column is a check box or radio buttons. XHTML pages show these as inputs even if the
 // user can't change them.
 bool isChoice(const RVColumnGob&);
-// Returns whether the user can change the column on the evaluation row.
-bool isEditableField(const RVInstance&, const RVColumnGob&);
 
 }  // namespace rowvane

@@ -20,7 +20,6 @@
 #include "data/row_events.h"
 #include "data/row_moves.h"
 #include "data/sort.h"
-#include "html/page/field_writer.h"
 #include "html/page/page_settings.h"
 #include "html/page/row_context.h"
 #include "html/post/host_consent.h"
