@@ -340,8 +340,9 @@ class Connection:
     If one of them can't be saved, all reports keep their changes. Don't call `apply` with "Update" in this block,
     because it commits.
 
-    `database` is an SQLite file or the address of a server, as for `Report`. Only use the connection and its reports in
-    the thread that has created them. Otherwise, the program can crash.
+    `database` is an SQLite file, or the address of a server: {"vendor": "PostgreSQL", "server": "localhost"}
+
+    Only use the connection and its reports in the thread that has created them. Otherwise, the program can crash.
     """
 
     def __init__(self, database):

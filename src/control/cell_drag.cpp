@@ -60,8 +60,8 @@ class CellDrag final : public Drag {
         const ReportView& view = control_.view();
         return {at.x - rvLayoutToWindowX(view, pane_, 0), static_cast<int>(layoutY(view, at.y))};
     }
-    // Returns whether the object is in the area in one of the rows. It is enough to check the first two rows
-    // and the last one: all rows between are completely in the area.
+    // Returns whether the object is in the area in one of the rows. Only checks the first two rows and the
+    // last one, because all visible rows between are completely in the area.
     bool meets(const RVGob& object, const RVCellRange& range, const Rect& area) const {
         const ReportView& view = control_.view();
         const auto [first, last] = std::minmax(range.first, range.last);

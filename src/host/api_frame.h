@@ -41,7 +41,7 @@ Answer refusal(int code) {
         return code;
 }
 
-// Calls `work`, and returns an error code or null if it throws an exception.
+// Calls `work`, and returns `refusal()` if it throws an exception.
 template <typename Work>
 auto guarded(Work work) noexcept -> decltype(work()) {
     const LibraryCall call;

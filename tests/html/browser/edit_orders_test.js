@@ -63,7 +63,7 @@ test("saves chosen and typed values", async () => {
 
     await browser.replace(await field("ordered", 0), "01.12.2025");
     await browser.press("Tab");
-    // The calendar would cover other fields, also after an access key, which causes such a click in Firefox.
+    // The calendar would cover other fields. In Firefox, an access key causes a click like this one.
     assert.ok(await browser.evaluate("document.activeElement.click() ?? document.querySelector('#orders_calFrame').hidden"));
     await browser.type("05.12.2025");
     await browser.press("Tab");
