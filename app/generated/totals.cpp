@@ -15,7 +15,7 @@ namespace {
 std::vector<std::string> wordsOf(const std::string& header) {
     std::vector<std::string> words(1);
     for (char sign : header) {
-        if (std::string_view(" \r\n\"").find(sign) == std::string_view::npos)
+        if (std::string_view(" \r\n\":").find(sign) == std::string_view::npos)
             words.back() += static_cast<char>(std::tolower(static_cast<unsigned char>(sign)));
         else if (!words.back().empty())
             words.emplace_back();
@@ -100,7 +100,8 @@ bool isNamedYear(const GeneratedReport& report, const std::string& column) {
 }
 
 bool isNamedLikeIdentifier(const GeneratedReport& report, const std::string& column) {
-    static const std::set<std::string> amounts = {"discount", "price", "rate", "unitprice"};
+    static const std::set<std::string> amounts = {"account", "discount",    "percent",  "price",
+                                                  "rate",    "temperature", "unitprice"};
     return !amounts.contains(wordsOf(report.property(column + "_t.text")).back()) &&
            isNamedUnsummable(report, column);
 }

@@ -18,9 +18,9 @@ struct TableFacts {
     // owner.
 
     // Returns a row for each column: a letter, followed by the name. "c" is an ordinary column, "w" a
-    // computed one, and "n" an identity column that the cursor doesn't report. A column that refers to its
-    // own table has an additional row with "s", one that can contain both numbers and text one with "a", and
-    // a date that can also contain a time one with "d".
+    // computed one, and "n" an identity column that the cursor doesn't report. There are additional rows for
+    // columns that refer to their own table ("s"), that can contain both numbers and text ("a"), and that are
+    // dates but can also contain times ("d").
     std::u16string_view columns = {};
     // Returns rows if the table has triggers or is referenced by other tables, or if it is a view.
     std::u16string_view dependents = {};
