@@ -339,8 +339,8 @@ constexpr Meaning meanings[] = {
      u"10: 10, 20, 30"},
     {u"text.text",
      u": the text to show. Write && to show &: \"Terms && conditions\". A single & underlines the next "
-     u"character. In a crosstab with crosstab.columns=\"week\", \"@week\" shows the week of each column. This works in "
-     u"header[2] and the headers after it"},
+     u"character. In a crosstab with crosstab.columns=\"week\", \"@week\" shows the week of each column. This "
+     u"works in header[2] and the headers after it"},
     {u"transparentcolor", u"the color of the picture that isn't painted"},
     {u"tree.level", u"the icons of a level. The first level( ) is the outermost"},
     {u"units",

@@ -295,7 +295,7 @@ int RVSlidingObject::topOf(const Placed& placed, std::size_t object, const PageP
     for (const Move& move : placed.moves)
         if (move.from <= top && slid < move.pageEnd) slid += move.by;
     if (!isOnNewPage) return slid;
-    // The space above the report ends with the page, so that it begins at the top of the next one.
+    // The space above the report ends with the page. So the report begins at the top of the next one.
     int end = 0;
     for (std::size_t i = 0; i < placed.objects.size(); ++i)
         if (placed.designed[i].top < top) end = std::max(end, placed.objects[i].rect.bottom);

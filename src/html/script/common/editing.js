@@ -280,8 +280,8 @@ Object.assign(HTRV_RowvaneClass.prototype, {
             if (refusal === "keep") this.forcingBackFocusTo = element;
             const answer = this.itemError(row, column, this.exprCtx, isMissing, refusal === "keep" ? element : null);
             if (answer < 2 && refusal === "keep") {
-                // The next character replaces a number or a date: 12,5 after 12.5 would become 12.512,5. A code is only
-                // replaced by a whole one.
+                // The next character replaces a number or a date: 12,5 after 12.5 would become 12.512,5. A text with
+                // an edit mask is only replaced when the next characters fill the mask.
                 const isValue = this.isValueField(element);
                 element.isReplaced = isValue && element.selectionStart === element.value.length;
                 element.refusedText = isValue ? "" : element.value;
