@@ -274,7 +274,7 @@ constexpr Meaning meanings[] = {
      u": the report shows all of its rows. Set height.autosize of the band, too. Otherwise, the report is "
      u"cut off at the end of the band"},
     {u"report.newpage",
-     u": the report begins on a new page, after the reports above it. This only works in a composite "
+     u": if another report is above it, the report begins on a new page. This only works in a composite "
      u"(processing=5), and if the report and its band have height.autosize=yes. Graphs don't begin a new "
      u"page. To place a graph below a long table, set slideup"},
     {u"richtext.initialfile",
