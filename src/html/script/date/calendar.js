@@ -156,6 +156,11 @@ var RV_Calendar = class {
                 type: "number", min: 0, max: most, value: this[name],
                 onfocus: () => (before = this[name]),
                 onclick: ({target}) => target.select(),  // otherwise, 19 would be inserted into the 8
+                // The mouse wheel scrolls the page. Chromium would change the number instead if it weren't read-only.
+                onwheel: ({target}) => {
+                    target.readOnly = true;
+                    setTimeout(() => (target.readOnly = false));
+                },
                 oninput: change,
             }, [], {width: "3.5em"});
         };
