@@ -191,9 +191,23 @@ function RV_readTypedString(text, format, before, isMask) {
     if (!sections) return text;
     const characters = isMask ? RV_enterText(text.trimEnd(), format, sections[0].parts) : undefined;
     if (isMask && characters === undefined) return undefined;
-    const shown = isMask ? RV_FormatString(format, characters) : text, typed = shown.replace(/ +$/, "");
-    const plain = RV_parseStringAgainstMask(shown, format);
-    if (plain && RV_hasLiterals(sections[0], before ?? "")) return typed;
+    const shown = isMask ? RV_FormatString(format, characters) : text;
+    const plain = RV_parseStringAgainstMask(shown, format), old = before ?? "";
+    let typed = shown.replace(/ +$/, "");
+    // "54321-    " has no digits after its separator.
+    while (plain && typed.length < shown.length && RV_parseStringAgainstMask(typed.slice(0, -1), format) === plain)
+        typed = typed.slice(0, -1);
+    if (plain && RV_hasLiterals(sections[0], old)) return typed;
+    // If the previous text is shorter than the format or has other separators, its beginning shows whether it
+    // has literals: "+49", "(" or "DE". But for the format "\\0### ###", "042155" is a text without them.
+    const [first] = sections[0].parts;
+    const beginning = typeof first === "string" ? first.replace(/^([^]+?)[^\p{L}\p{N}]*$/u, "$1") : "";
+    const isPlain = RV_parseStringAgainstMask(RV_FormatString(format, old), format) === old;
+    if (plain && !isPlain && beginning && old.startsWith(beginning)) {
+        // "+4942155501" has no other separators, and neither has the new text.
+        const hasSeparators = /[^\p{L}\p{N}]/u.test(old.slice(beginning.length));
+        return hasSeparators ? typed : beginning + typed.slice(beginning.length).replace(/[^\p{L}\p{N}]/gu, "");
+    }
     // If the format isn't a mask, text without its literals is valid, too.
     return isMask || plain?.length < typed.length ? plain : text;
 }
