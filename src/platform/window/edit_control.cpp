@@ -219,6 +219,7 @@ void EditControl::select(std::size_t anchor, std::size_t caret) {
     anchor_ = std::min(anchor, text_.size());
     caret_ = std::min(caret, text_.size());
     caretSide_ = CaretSide::AfterPrevious;
+    click_ = 0;
     invalidateWindow(window(), Erase::Yes);
 }
 
@@ -309,6 +310,7 @@ void EditControl::erase(bool backwards) {
 }
 
 void EditControl::eraseByKey(bool backwards) {
+    if (backwards && selectionEnd() == 0) select(click_, click_);
     if (keyIsDown(VK_CONTROL) && anchor_ == caret_)
         select(backwards ? wordBefore(caret_) : caret_, backwards ? caret_ : wordAfter(caret_));
     erase(backwards);
