@@ -7,8 +7,8 @@
  * of a report inside this one, or of a drop-down list, can't be retrieved, for example because the database is locked.
  * You can call the function again. See RVLogin for how to wait longer for a lock.
  *
- * A missing picture, report or table isn't an error. After the function has succeeded, rvGetMessageText returns what
- * was missing. */
+ * A missing picture, report or table isn't an error, nor is text that doesn't fit its label. After the function has
+ * succeeded, rvGetMessageText describes these problems. */
 
 #include "rowvane/file_formats.h"
 #include "rowvane/types.h"

@@ -235,6 +235,8 @@ void RVSlidingObject::placeLabels(const RVBand& band, const LayoutLine& line) {
             object.rect = object.rect.movedBy(label.left, label.top);
             object.rect = object.rect.movedBy(std::max(label.left - object.rect.left, 0),
                                               std::max(label.top - object.rect.top, 0));
+            cutsLabels_ |=
+                object.gob->heightAutosize && object.rect.bottom > label.bottom + millimeter(instance_);
             object.rect.right = std::min(object.rect.right, label.right + 1);
             object.rect.bottom = std::min(object.rect.bottom, label.bottom + 1);
             if (!object.rect.isEmpty()) sheet_.push_back(object);

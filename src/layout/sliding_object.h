@@ -49,6 +49,8 @@ class RVSlidingObject {
     }
     // Places the objects of a band that several rows share.
     const std::vector<PlacedObject>& place(const RVBand&, const LayoutLine&, const PagePlace& = {});
+    // Returns whether a text with automatic height was cut off at the end of its label.
+    bool cutsLabels() const { return cutsLabels_; }
 
     struct BandSize {
         // includes the space that the definition leaves below the lowest object
@@ -100,6 +102,7 @@ class RVSlidingObject {
     const Reports reports_;
     std::unordered_map<const RVBand*, Placed> bands_;
     std::int32_t crosstabsRight_ = 0;
+    bool cutsLabels_ = false;
     std::vector<PlacedObject> sheet_;  // the labels of a line, or the fields of a rich text
 };
 

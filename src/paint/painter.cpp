@@ -27,6 +27,7 @@
 #include "paint/document_paint.h"
 #include "paint/graph_paint.h"
 #include "paint/nested_paint.h"
+#include "paint/print_job.h"
 #include "paint/rich_text_paint.h"
 
 namespace rowvane {
@@ -292,6 +293,8 @@ void RVPainter::paintObjects(const RVBand& band, const LayoutLine& line, Point c
         canvas_.clip(area);
         paintObject(*gob, rect);
     }
+    if (objects_.cutsLabels() && instance_.printRun.active)
+        reportMissing(instance_, u"Some texts don't fit their labels. Use a smaller font.");
 }
 
 // Returns the area in which an object can be painted. Titles that are shown once for each page extend over

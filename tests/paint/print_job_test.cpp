@@ -119,6 +119,19 @@ TEST_F(PrintJob, ReportsEachPictureThatCannotBeRead) {
     EXPECT_THAT(message, testing::MatchesRegex(".*one.png: .*\n.*two.png: This picture can't be read."));
 }
 
+TEST_F(PrintJob, ReportsTextsThatDoNotFitTheirLabels) {
+    for (const auto& [height, message] :
+         {std::pair(u"60", u""), {u"30", u"Some texts don't fit their labels. Use a smaller font."}}) {
+        auto instance = printable(3, withValues({height}, uR"(
+            rowvane(units=1 processing=2 label.width=90 label.height={} label.rows=2 label.sheet=yes)
+            detail(height=20)
+            compute(band=detail x="0" y="0" width="90" height="12" expression="left('1~n2~n3~n4~n5', 2 * a) "
+                font.height="-8" height.autosize=yes))"));
+        EXPECT_TRUE(printReport(*instance));
+        EXPECT_EQ(instance->messageText, message);
+    }
+}
+
 TEST_F(PrintJob, FailsIfTheTextOfALetterIsMissing) {
     const fs::path letter = folder_ / "letter.rtf";
     auto instance = printable(2, withValues({letter.u16string()}, uR"(
