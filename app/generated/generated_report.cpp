@@ -192,7 +192,7 @@ void GeneratedReport::rememberProperties() {
               ".edit.autovscroll", ".slideup", ".border", ".alignment", ".color", ".font.weight"})
             note(object.name + name);
     for (const char* name :
-         {"orientation", "scale", "paper.size", "margin.left", "margin.right", "margin.top", "margin.bottom"})
+         {"orientation", "scale", "margin.left", "margin.right", "margin.top", "margin.bottom"})
         note(std::string("rowvane.print.") + name);
     for (const char* name : {"detail.height", "detail.height.autosize", "label.height", "htmltable.nowrap"})
         note(std::string("rowvane.") + name);

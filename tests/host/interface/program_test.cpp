@@ -422,11 +422,11 @@ TEST_F(Program, MakesColumnsAsWideAsTheirValues) {
          {std::pair(3, "0\n0\n"), {4, "0\n91\n"}, {5, "1\n99\n"}, {6, "1\n82\n"}}) {
         std::string columns;
         for (int i = 0; i < count; ++i) columns += (i ? ", " : "") + name + " AS c" + std::to_string(i);
-        EXPECT_EQ(run("-d staff.db -c 'SELECT " + columns +
-                      " FROM staff' -o made.pdf "
-                      "-q 'rowvane.print.orientation rowvane.print.scale'"),
-                  expected)
-            << count;
+        for (const std::string a4 : {"", "-m rowvane.print.paper.size=9 "})
+            EXPECT_EQ(run("-d staff.db -c 'SELECT " + columns + " FROM staff' -o made.pdf " + a4 +
+                          "-q 'rowvane.print.orientation rowvane.print.scale'"),
+                      expected)
+                << count << a4;
     }
 }
 
