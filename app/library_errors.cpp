@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <cstdlib>
 #include <iterator>
 #include <regex>
 #include <sstream>
@@ -42,13 +41,8 @@ std::string columnsFor(RVHandle control, const std::string& reason) {
 std::string formatForDate(RVHandle control) {
     static const std::regex date(R"('\d+[-./]\d+[-./]\d+)");
     if (!std::regex_search(toUtf8(rvGetMessageText(control)), date)) return "";
-    const char* const settings = std::getenv("ROWVANE_SETTINGS");
-    std::string file;  // within a string of an expression, which is a string, too
-    for (char sign : std::string_view(settings ? settings : ""))
-        file += sign == '~' ? "~~~~" : sign == '\'' ? "~~'" : sign == '"' ? "~\"" : std::string(1, sign);
-    const std::string format =
-        propertyOf(control, "evaluate(\"profilestring('" + file + "', 'intl', 'sShortDate', 'm/d/yy')\", 0)");
-    return "\nDates are read as " + format + ". To change this, see 'Settings' in --help.";
+    return "\nDates are read as " + settingOf(control, "sShortDate", "m/d/yy") +
+           ". To change this, see 'Settings' in --help.";
 }
 
 }  // namespace

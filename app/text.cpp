@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cstdlib>
 #include <filesystem>
 #include <sstream>
 #include <stdexcept>
@@ -58,6 +59,15 @@ std::string evaluated(RVHandle control, const std::string& expression) {
         escaped += sign;
     }
     return propertyOf(control, "evaluate('" + escaped + "', 1)");
+}
+
+std::string settingOf(RVHandle control, const std::string& key, const std::string& otherwise) {
+    const char* const settings = std::getenv("ROWVANE_SETTINGS");
+    std::string file;  // within a string of an expression, which is a string, too
+    for (char sign : std::string_view(settings ? settings : ""))
+        file += sign == '~' ? "~~~~" : sign == '\'' ? "~~'" : sign == '"' ? "~\"" : std::string(1, sign);
+    return propertyOf(control, "evaluate(\"profilestring('" + file + "', 'intl', '" + key + "', '" +
+                                   otherwise + "')\", 0)");
 }
 
 std::vector<std::string> namesIn(RVHandle control, const std::string& request) {

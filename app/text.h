@@ -21,5 +21,7 @@ std::string propertyOf(RVHandle control, const std::string& request);
 bool hasProperty(RVHandle control, const std::string& request);
 // Returns the value of an expression in the first row.
 std::string evaluated(RVHandle control, const std::string& expression);
+// Returns a setting of the section [intl] in the user's settings file.
+std::string settingOf(RVHandle control, const std::string& key, const std::string& otherwise);
 // Returns the names in a property that contains a list, such as "rowvane.objects".
 std::vector<std::string> namesIn(RVHandle control, const std::string& request);

@@ -3,9 +3,12 @@
 #include <algorithm>
 #include <cmath>
 #include <string>
+#include <utility>
+#include <vector>
 
 #include "generated/generated_report.h"
 #include "rowvane/rowvane.h"
+#include "text.h"
 
 namespace {
 
@@ -94,5 +97,40 @@ void Paper::choose(GeneratedReport& report, Columns columns) const {
                                                 : std::min(leastMargin + left / freeMargins_, usualMargin));
     for (const char* side : {"top", "bottom"})
         if (!isSpecified(report, side)) report.setDown(margin + side, usualMargin);
+    report.change();
+}
+
+void centerLabels(GeneratedReport& report) {
+    std::string paper = report.property("rowvane.print.paper.size");
+    if (paper == "0") paper = settingOf(report.control(), "iPaperSize", "1");
+    const bool isA4 = paper == "9", isLetter = paper == "1";
+    double width = isA4 ? upright.narrower : upright.wider;
+    double height = isA4 ? across.wider : across.narrower;
+    if (report.property("rowvane.print.orientation") == "1") std::swap(width, height);
+    const bool isSheet = report.property("rowvane.label.sheet") == "yes" && (isA4 || isLetter);
+    const auto marginFor = [&](double length, const std::string& labels, double size, double gap) {
+        const int count = std::max(report.number("rowvane.label." + labels), 1);
+        return isSheet ? std::max((length - count * (size + gap) + gap) / 2, 0.0) : 0;
+    };
+    const double left = marginFor(width, "columns", report.across("rowvane.label.width"),
+                                  report.across("rowvane.label.columns.spacing"));
+    const double top = marginFor(height, "rows", report.down("rowvane.label.height"),
+                                 report.down("rowvane.label.rows.spacing"));
+    const std::pair<const char*, std::string> margins[] = {{"left", report.lengthAcross(left)},
+                                                           {"top", report.lengthDown(top)},
+                                                           {"right", "0"},
+                                                           {"bottom", "0"}};
+    // The library would replace a margin of 0 in the style by its default.
+    for (const auto& [side, length] : margins) {
+        const std::string specified = report.specified(margin + side);
+        report.set(margin + side, specified.empty() ? length : specified);
+    }
+    report.change();
+
+    const std::vector<GeneratedObject> objects = report.objects();
+    const auto first = std::ranges::find(objects, "detail", &GeneratedObject::band);
+    if (first == objects.end() || !report.specified("style.detail_top_margin").empty()) return;
+    const double missing = Paper::border - report.down(margin + "top") - first->y;
+    if (missing > 0) report.lower(objects, "detail", 0, missing);
     report.change();
 }

@@ -6,6 +6,9 @@ class GeneratedReport;
 // report.
 class Paper {
  public:
+    // Most printers can't print on the last 4 mm of the paper.
+    static constexpr double border = 16;
+
     explicit Paper(const GeneratedReport&);
 
     // Return the maximum width of a report in portrait and in landscape orientation, if it is only slightly
@@ -27,3 +30,7 @@ class Paper {
     int freeMargins_ = 0;  // the number of margins that the user hasn't specified
     bool hasFixedOrientation_, isAcross_;
 };
+
+// Centers labels whose size the user has specified, because the opposite margins of a sheet are equal. Moves
+// their text away from the edge of the paper.
+void centerLabels(GeneratedReport&);

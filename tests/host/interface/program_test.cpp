@@ -509,6 +509,25 @@ TEST_F(Program, AlignsNumbersOfLabelsWithTheirTexts) {
     EXPECT_EQ(run(select + "'style(type=label) column(alignment=1)'"), "1\n");
 }
 
+TEST_F(Program, PrintsAddressesInsideTheLabelsOfASheet) {
+    execute("CREATE TABLE sight AS SELECT dept AS name, 'a', 'b', 'c', 'd' FROM staff");
+    const auto print = [&](const std::string& sizes, const std::string& more = "") {
+        return run(
+            "-d staff.db -c 'SELECT * FROM sight' -o made.pdf -m rowvane.print.paper.size=9 -y "
+            "'style(type=label) rowvane(units=3 label.rows=7 label.columns=3 label.sheet=yes " +
+            sizes + ")" + more +
+            "' -q 'rowvane.print.margin.left rowvane.print.margin.top rowvane.label.height name.x name.y'");
+    };
+    EXPECT_EQ(print("label.width=7000 label.height=4240"), "0\n10\n4240\n423\n413\n");
+    EXPECT_EQ(print("label.width=6350 label.height=3810"), "975\n1515\n3810\n423\n204\n") << "centered";
+    EXPECT_EQ(print("label.width=6350 label.height=3810 print.margin.left=720 label.columns.spacing=250"),
+              "720\n1515\n3810\n177\n204\n");
+    EXPECT_EQ(status, 0);
+    EXPECT_EQ(print("label.width=7000 label.height=4240", "column(font.height=-20)"),
+              "0\n10\n4240\n423\n413\nrowvane: Some texts don't fit their labels. Use a smaller font.\n");
+    EXPECT_EQ(status, 1);
+}
+
 // Later, the same report can have larger numbers, longer texts and other columns.
 TEST_F(Program, WritesDefinitionsThatHaveRoomForLaterRows) {
     execute(R"(
