@@ -116,7 +116,10 @@ enum RVAction {
  * The control must have a window. For most actions, the result is that of the function that does the same, such as
  * rvRetrieve, rvScroll or rvInsertRow. RV_ACTION_UPDATE returns RV_DONE if the changes were saved, RV_ERR_FAILED if
  * this failed, or 0 if the report can't save changes or has no connection. Returns RV_ERR_COLUMN if the action changes
- * rows, and the user can't edit any column. */
+ * rows, and the user can't edit any column.
+ *
+ * RV_ACTION_DELETE_ROW deletes nothing and returns 0 if the current row is in a collapsed tree node, where the user
+ * doesn't see it. To delete it nevertheless, call rvDeleteRow. */
 RV_API intptr_t rvRunAction(RVHandle control, int32_t action);
 /* Does the same as RV_ACTION_RETRIEVE_MEANWHILE, with the arguments of the last retrieve. The user is only asked for
  * arguments if there was none. */
