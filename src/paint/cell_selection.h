@@ -36,7 +36,7 @@ class RVCellSelection {
     void forgetLostObjects(const RVInstance&);
 
     std::u16string text() const;
-    // Returns the text of the cells, with tabs between the columns.
+    // Returns the cells as tab-separated text.
     std::u16string data(RVInstance&) const;
 
  private:

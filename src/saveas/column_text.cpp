@@ -22,13 +22,13 @@ class RowText {
         if (column > 0) out += separator_;
         const SavedValue saved(value);
         if (saved.form == SavedValue::Form::Text) {
-            appendText(out, saved.text);
+            appendSeparated(out, saved.text, separator_);
         } else if (decimalMark_ != separator_) {
             appendPlain(out, saved);
         } else {
             plain_.clear();
             appendPlain(plain_, saved);
-            appendText(out, plain_);
+            appendSeparated(out, plain_, separator_);
         }
     }
     static void endRow(std::u16string& out) { out += u"\r\n"; }
@@ -38,28 +38,6 @@ class RowText {
         if (saved.form == SavedValue::Form::Number) saved.appendDigits(out, decimalMark_);
         if (saved.form == SavedValue::Form::Moment)
             appendDateTime(out, saved.moment, decimalMark_, FractionDigits::Shortest);
-    }
-
-    void appendText(std::u16string& out, std::u16string_view text) const {
-        if (!needsQuotes(text)) {
-            out += text;
-            return;
-        }
-        out += u'"';
-        for (char16_t unit : text)
-            if (unit != u'\0') out.append(unit == u'"' ? 2 : 1, unit);
-        out += u'"';
-    }
-
-    // In tab-separated text, a quote only has a meaning at the beginning of a value. U+0000 is omitted, so
-    // that a quote after it can be at the beginning.
-    bool needsQuotes(std::u16string_view text) const {
-        if (text.starts_with(u'"')) return true;
-        const char16_t quote = separator_ == u',' ? u'"' : separator_;
-        return std::ranges::any_of(text, [=, this](char16_t unit) {
-            return unit <= u',' &&
-                   (unit == separator_ || unit == quote || unit == u'\r' || unit == u'\n' || unit == u'\0');
-        });
     }
 
     const char16_t separator_, decimalMark_;

@@ -1,6 +1,7 @@
 #include "control/drag.h"
 
 #include "control/button_action.h"
+#include "data/editing/item.h"
 #include "paint/hit_test.h"
 #include "rowvane/window.h"
 #include "tests/control/edited_cells.h"
@@ -37,6 +38,8 @@ TEST_F(Dragging, SelectsCellsThatCannotBeEdited) {
     with(VK_CONTROL, [&] { click(window, {70, 70}); });
     EXPECT_EQ(told(u"rowvane.selected"), "1/3/a/n;3/3/n");
     EXPECT_EQ(told(u"rowvane.selected.data"), "x\t1\r\nx\t1\r\nx\t1\r\n1");
+    rvItemSetTyped(*instance, {1, 1}, std::u16string_view(u"a\nb"));
+    EXPECT_TRUE(told(u"rowvane.selected.data").starts_with("\"a\nb\"\t1\r\n"));
     click(window, {10, 30});
     with(VK_SHIFT, [&] { click(window, {70, 50}); });
     EXPECT_EQ(told(u"rowvane.selected"), "1/2/a/n");

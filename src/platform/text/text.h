@@ -55,6 +55,10 @@ std::u16string_view shrStrTrimChar(std::u16string_view text, char16_t blank = u'
 // Removes white space from both ends.
 std::u16string_view trimSpace(std::u16string_view text);
 
+// Appends a value to comma- or tab-separated text, in quotes if other programs would misread it without them.
+// Omits U+0000, because many programs ignore the rest of the line after it.
+void appendSeparated(std::u16string& out, std::u16string_view value, char16_t separator);
+
 // Converts a name to a heading: "order_date", "ORDER_DATE" and "orderDate" become "Order Date".
 std::u16string shrMakeLabel(std::u16string_view name);
 

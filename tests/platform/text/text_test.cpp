@@ -112,3 +112,23 @@ TEST(Text, ConvertsUtf8BothWays) {
     EXPECT_EQ(toUtf8(u"\xD800z"), "\xEF\xBF\xBDz");
     EXPECT_EQ(fromUtf8("\xC3(\xED\xA0\x80"), u"\uFFFD(\uFFFD\uFFFD\uFFFD");
 }
+
+TEST(Text, PutsSeparatedValuesInQuotesIfNecessary) {
+    const struct {
+        std::u16string_view value, withCommas, withTabs;
+    } cases[] = {
+        {u" a b", u" a b", u" a b"},
+        {u"a,b", u"\"a,b\"", u"a,b"},
+        {u"a\tb", u"a\tb", u"\"a\tb\""},
+        {u"a\rb", u"\"a\rb\"", u"\"a\rb\""},
+        {u"3/4\" bolt", u"\"3/4\"\" bolt\"", u"3/4\" bolt"},
+        {u" \"a\"", u"\" \"\"a\"\"\"", u"\" \"\"a\"\"\""},
+    };
+    for (const auto& [value, withCommas, withTabs] : cases) {
+        std::u16string commas, tabs;
+        appendSeparated(commas, value, u',');
+        appendSeparated(tabs, value, u'\t');
+        EXPECT_EQ(commas, withCommas);
+        EXPECT_EQ(tabs, withTabs);
+    }
+}
