@@ -34,6 +34,15 @@ RV_API int32_t DS_Destroy(RVHandle control);
  * If a property doesn't exist, "!" follows the previous value, and the result ends. For example, if t1.x is 20, the
  * result for "t1.x nosuch.x t2.x" is "20!".
  *
+ * These properties contain what the user has done in the window:
+ * - "rowvane.syntax" is the definition, with the columns of a grid as the user has arranged them. To restore them the
+ *   next day, save this text and pass it to rvCompile. It also contains the filter: to show all rows, call
+ *   rvSetFilter(control, u"") before rvRetrieve.
+ * - "rowvane.selected" contains the selected cells. "1/3/name/city" means two columns in the rows 1 to 3. In a grid,
+ *   the user selects cells by dragging the mouse. This only works if the drag begins in a cell that can't be edited.
+ * - "rowvane.selected.data" is the text of these cells, for pasting into a spreadsheet. Values with tabs, several lines
+ *   or a quote at the beginning are in quotes.
+ *
  * The caller frees the result with rvStgFree. */
 RV_API char16_t *rvDescribe(RVHandle control, const char16_t *request);
 

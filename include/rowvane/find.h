@@ -52,6 +52,8 @@ RV_API int32_t rvSetSort(RVHandle control, const char16_t *keys);
 
 /* Sorts the rows, and makes the first row the current one. A pending edit is accepted first.
  *
+ * If this changes the order of the rows, a tree expands and collapses its nodes as in the definition.
+ *
  * Returns 1, or 0 if no order is set or there are no rows. Returns RV_ERR_FAILED if the pending edit was refused, if
  * rows that haven't been retrieved yet can't be read from the database, or if the order needs names of a drop-down
  * report that can't be retrieved. */
