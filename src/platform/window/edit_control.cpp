@@ -481,6 +481,8 @@ void EditControl::move(LineGeometry::CaretPosition to, bool keepAnchor) {
 
 void EditControl::moveByArrow(int virtualKey, bool byWord, bool keepAnchor) {
     const bool isForward = (virtualKey == VK_LEFT) == isReadFromRightToLeft();
+    if (!byWord && !keepAnchor && anchor_ != caret_)
+        return move({isForward ? selectionEnd() : selectionStart()}, false);
     if (isForward)
         move({byWord ? wordAfter(caret_) : after(caret_)}, keepAnchor);
     else

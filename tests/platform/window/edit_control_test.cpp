@@ -106,6 +106,15 @@ TEST_F(EditControlTest, ReplacesTheSelectionAndUndoesOneChange) {
     EXPECT_FALSE(sendMessage(edit, EM_GETMODIFY));
 }
 
+TEST_F(EditControlTest, ArrowKeysMoveToTheEndsOfTheSelection) {
+    make(0, u"north");
+    for (const auto& [key, place] : {std::pair{VK_LEFT, 1}, {VK_RIGHT, 3}}) {
+        select(1, 3);
+        press(key);
+        EXPECT_EQ(selection(), (std::pair{place, place}));
+    }
+}
+
 TEST_F(EditControlTest, StylesAndLimitsApplyToTypedText) {
     struct Case {
         std::uint32_t style;
