@@ -225,6 +225,13 @@ test("A field reads values in its own format and keeps hidden parts", () => {
     }
 });
 
+test("A text in a mask ends with its last character", () => {
+    const phone = {name: "a", column: 1, editFormat: "####-########", style: "editmask"};
+    const {control} = createControl({columns: [null, {name: "a", type: "char"}], objects: [phone]}, {rows: [[0, "()", 0, "0421555"]]});
+    assert.strictEqual(control.gobs.a.editText("0421555", 0), "0421-555");
+    assert.strictEqual(control.gobs.a.editText("0421", 0), "0421");
+});
+
 test("An unchanged text keeps its line breaks", () => {
     const {control} = createControl();
     const field = {

@@ -184,6 +184,15 @@ function RV_fillsMask(typed, mask) {
     return RV_enterText(typed.trim(), mask, parts)?.match(/[\p{L}\p{N}]/gu)?.length === places.length;
 }
 
+// Returns a text without the empty places of a mask at its end, and the separators before them: "54321-    " becomes
+// "54321".
+function RV_withoutEmptyEnd(text, mask) {
+    const plain = text.endsWith(" ") && RV_parseStringAgainstMask(text, mask);
+    let end = plain ? plain.length : text.length;
+    while (plain && RV_parseStringAgainstMask(text.slice(0, end), mask) !== plain) ++end;
+    return text.slice(0, end);
+}
+
 // Returns the value of a text that the user typed in place of another value. It doesn't include the literals
 // of the format, unless the previous value did. Returns undefined if the text doesn't fit a mask.
 function RV_readTypedString(text, format, before, isMask) {
