@@ -18,7 +18,7 @@ TextValue wholeNumber(double number, bool isValid) {
     const double whole = std::trunc(number);
     if (whole < Limits::min()) return {Limits::min(), false};
     if (whole > Limits::max()) return {Limits::max(), false};
-    return {static_cast<Integer>(whole), isValid};
+    return {static_cast<Integer>(whole), isValid, whole != number};
 }
 
 TextValue numberOfText(std::u16string_view text, RVColumnType type, int decimals, NumberForm form) {
@@ -26,7 +26,10 @@ TextValue numberOfText(std::u16string_view text, RVColumnType type, int decimals
     if (type == RVColumnType::Decimal) {
         const Decimal value = shrDecimalParseText(plain.text, decimals);
         if (value.isNull()) return {{}, false};
-        return {value, plain.isValid};
+        const bool isRounded = decimals == 0 &&
+                               plain.text.find_first_not_of(u"-0123456789") != plain.text.npos &&
+                               value != shrDecimalParseText(plain.text, Decimal::mostDecimals);
+        return {value, plain.isValid, isRounded};
     }
     const double number = textToDouble(plain.text);
     switch (type) {

@@ -12,7 +12,8 @@ namespace rowvane {
 struct TextValue {
     // If `fits` is false: null, or the part that could be read, such as the number at the beginning.
     CellValue value;
-    bool fits;  // the whole text is valid, and the column is large enough
+    bool fits;               // the whole text is valid, and the column is large enough
+    bool isRounded = false;  // the number has decimals, but the column only contains integers
 };
 
 // Converts a text to a value. All code uses this function for it. `length` is the length of the column: the

@@ -87,7 +87,7 @@ CheckedText rvItemSetFromText(RVInstance& instance, std::optional<std::u16string
     bool passes = !missing && converted.fits &&
                   (isEmpty || !rules.onlyCodes || isCode(*instance.table, column, *text, converted.value)) &&
                   passesRule(instance, definition, text, converted.value, row);
-    CheckedText checked{.ownerWasAsked = !passes};
+    CheckedText checked{.ownerWasAsked = !passes, .isRounded = converted.isRounded};
     if (!passes) {
         switch (rvItemError(instance, text, row, column, missing)) {
             case ItemErrorAnswer::Told:

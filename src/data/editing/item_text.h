@@ -25,6 +25,7 @@ struct CheckedText {
     bool mayLeave = true;  // false: the user must stay in the cell
     bool refused = false;
     bool ownerWasAsked = false;  // about invalid text; the event handler may have changed anything
+    bool isRounded = false;      // as in TextValue
     // Only set if the new value differs from the item. It can be null. A string refers to the characters of
     // the given text.
     std::optional<CellValue> value;
