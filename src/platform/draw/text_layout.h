@@ -40,7 +40,8 @@ struct TextStyle {
 
 // Returns the height of the text in a rectangle of this width, and the width of its widest line. Lines end at
 // CR, LF or CR LF. With DT_WORDBREAK, they also break at spaces, which then have no width, between Asian
-// characters, and inside a word that is wider than the line. If the width is 0 or less, lines aren't broken.
+// characters, and inside a word that is wider than the line: after its last hyphen there, unless the text
+// then needs more lines. If the width is 0 or less, lines aren't broken.
 Size measureText(const TextStyle& style, std::u16string_view text, int width, unsigned flags);
 
 // Returns the part of a cell in which text is drawn if it keeps a margin to the sides. The margin shrinks

@@ -178,6 +178,9 @@ TEST(TextLayout, BreaksLinesByTheRulesOfEachScript) {
         {u"\U00020000\U00020001\U00020002", 10, u"\U00020000\U00020001|\U00020002"},
         {u"\U0001F600\U0001F600x", 5, u"\U0001F600|\U0001F600|x"},
         {u"ab\u200Bcdef", 25, u"ab\u200B|cdef"},
+        {u"Johann-Nepomuk-Platz", 40, u"Johann-|Nepomuk-|Platz"},  // a wide word breaks after hyphens
+        {u"Ann-Marie 123", 40, u"Ann-Mari|e 123"},                 // unless the text then needs more lines
+        {u"EUR-1234567", 40, u"EUR-1234|567"},                     // a sign stays with its number
         {u"\u0E01\u0E01\u0E40\u0E01", 17, u"\u0E01\u0E01|\u0E40\u0E01"},  // a vowel stays with its letter
     };
     for (const auto& c : cases) {
