@@ -282,7 +282,7 @@ class LineReader {
         const auto size = static_cast<std::uint32_t>(paragraph_.size());
         int x = 0;
         // The line up to the last possible break, and the start of the line after this break.
-        Line broken = line;
+        Line broken = {.start = line.start, .end = line.start};
         std::uint32_t next = line.start;
         for (std::uint32_t i = line.start; i < size; ++i) {
             const char16_t unit = paragraph_[i];

@@ -181,6 +181,7 @@ TEST(TextLayout, BreaksLinesByTheRulesOfEachScript) {
         {u"Johann-Nepomuk-Platz", 40, u"Johann-|Nepomuk-|Platz"},  // a wide word breaks after hyphens
         {u"Ann-Marie 123", 40, u"Ann-Mari|e 123"},                 // unless the text then needs more lines
         {u"EUR-1234567", 40, u"EUR-1234|567"},                     // a sign stays with its number
+        {u"ab\n  abcdefgh", 40, u"ab||abcdefgh"},                  // no text is repeated
         {u"\u0E01\u0E01\u0E40\u0E01", 17, u"\u0E01\u0E01|\u0E40\u0E01"},  // a vowel stays with its letter
     };
     for (const auto& c : cases) {
