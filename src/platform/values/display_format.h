@@ -75,7 +75,7 @@ std::u16string withSeparators(std::u16string_view compiled, std::u16string_view 
 // Removes the literals of the format and trailing spaces.
 std::optional<std::u16string> readByStringFormat(std::u16string_view compiled, std::u16string_view text);
 // Reads what the user has typed in an editor that showed `before`. If `before` itself contains the literals
-// of the format, the result has them, too, as far as it reaches.
+// of the format, or begins with the first one, the result contains them, too, up to the last typed character.
 std::optional<std::u16string> readTypedString(std::u16string_view compiled, std::u16string_view text,
                                               std::u16string_view before);
 

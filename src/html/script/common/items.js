@@ -169,7 +169,7 @@ var HTRV_ColumnGob = class extends HTRV_Gob {
     editText(value, row) {
         if (this.codeTable) return RV_ShowCodeTableDisplayValue(this.codeTable, value);
         const mask = this.maskOn(row), text = this.textOf(value, this.formatText(this.editFormat, row), undefined, mask);
-        return this.type === "char" && mask && value ? RV_withoutEmptyEnd(text, mask) : text;
+        return this.type === "char" && mask ? RV_withoutEmptyEnd(text, mask) : text;
     }
 
     // Returns the value of a typed text, or undefined if it is invalid. Parts of the previous value that the
