@@ -68,6 +68,14 @@ constexpr std::u16string_view tenToAPage = uR"=(
 
 }  // namespace
 
+TEST_F(PagePreviewTest, DoesNotReplaceAnErrorMessage) {
+    RVInstance& control = open(1, uR"(rowvane(units=1) detail(height=20)
+        bitmap(band=detail x="0" y="0" width="9" height="9" filename="none.png"))");
+    control.messageText = u"The row was changed by another user.";
+    image();
+    EXPECT_EQ(control.messageText, u"The row was changed by another user.");
+}
+
 TEST_F(PagePreviewTest, ShowsASheetWithRulersAroundIt) {
     RVInstance& control = open(3, u"rowvane(units=1) header(height=0) detail(height=20) footer(height=0)");
     modify(control, u"rowvane.print.preview.rulers=yes rowvane.print.preview.outline=no");
