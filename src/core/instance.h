@@ -128,7 +128,7 @@ struct PrintRun {
     bool active = false;
     bool cancelled = false;                    // it must stop
     DateTime moment;                           // when it started
-    std::u16string missing;                    // a line for each picture that can't be read
+    std::u16string missing;                    // the lines of reportMissing()
     const PrintChoiceScope* choice = nullptr;  // the settings that only apply to this job
 };
 

@@ -406,7 +406,8 @@ int rvPrintPageCount(RVInstance& instance) {
 
 void reportMissing(RVInstance& inside, const std::u16string& line) {
     RVInstance& instance = outermostReport(inside);  // the one that is printed
-    if (instance.print.preview) return;  // the host program may need an earlier message
+    // Painting the preview doesn't replace the message text, which can be about an error.
+    if (instance.print.preview) return;
     std::u16string& missing = instance.printRun.missing;
     if (missing.find(line) == missing.npos) missing += (missing.empty() ? u"" : u"\n") + line;
     instance.messageText = missing;

@@ -261,7 +261,7 @@ class LineReader {
         if (ignoresHyphens_ || hyphen == 0 || hyphen == paragraph_.npos) return end;
         const auto next = start + static_cast<std::uint32_t>(hyphen) + 1;
         if (isJoined(next) || isDigit(paragraph_[next])) return end;  // it can be a minus sign
-        // In a text without spaces, the lines may never be the same again.
+        // In a long text without spaces, the loop below could read to its end, for each line.
         const std::u16string_view rest = paragraph_.substr(end, 2 * (end - start));
         if (end + rest.size() < paragraph_.size() && rest.find(u' ') == rest.npos) return end;
 
