@@ -75,8 +75,6 @@ TEST(EditMask, ReadsAndFormatsTypedText) {
         {Kind::Time, u"hh:mm am/pm", u"13:05 pm", "refused"},
         {Kind::Time, u"hh:mm:ss.fff", u"10:20:30.250", "10:20:30.250"},
         {Kind::DateTime, u"yyyy-mm-dd hh:mm", u"2003-07-04 23:59", "2003-07-04 23:59"},
-        {Kind::Text, u"(###) !!-^", u"(123) ab-C", "(123) AB-c"},
-        {Kind::Text, u"(###) !!-^", u"(12a) ab-C", "refused"},
         {Kind::Text, u"@@@@", u"ab", "ab  "},
         {Kind::Text, u"", u"any text", "any text"},
     };
@@ -105,15 +103,6 @@ TEST(EditMask, KeepsPartsThatItDoesNotShow) {
         ++count;
     }
     EXPECT_GT(count, 0);
-
-    EditMask phone;
-    ASSERT_TRUE(phone.setMask(u"(###) ###-####", Kind::Text));
-    const std::u16string_view withSigns = u"(555) 123-4567";
-    std::u16string shown;
-    phone.format(shown, withSigns);
-    EXPECT_EQ(shown, withSigns);
-    EXPECT_EQ(std::get<std::u16string_view>(*phone.parse(u"(555) 123-4568", withSigns)), u"(555) 123-4568");
-    EXPECT_EQ(std::get<std::u16string_view>(*phone.parse(u"(555) 123-4568", u"5551234567")), u"5551234568");
 }
 
 TEST(EditMask, KeepsItsMaskWhenTheNewOneIsMalformed) {

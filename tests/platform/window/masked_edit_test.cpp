@@ -98,6 +98,10 @@ TEST_F(MaskedEditTest, InsertsEachCharacterAtItsPosition) {
         {Kind::Text, u"(###) ###-!!", u"(12) 3", u"(12 ) 3  -  "},
         {Kind::Text, u"(###) ###-!!", u"123 456-ab", u"(123) 456-AB"},
         {Kind::Text, u"(###) ###-!!", u"1234\b\b9", u"(129)    -  "},
+        // A character is too many. The field shows it as typed.
+        {Kind::Text, u"##.##", u"1.555", u"1.555"},
+        {Kind::Text, u"(###) ###-####", u"80-555-10001", u"80-555-10001"},
+        {Kind::Text, u"(###) ###-####", u"3125550147x7", u"(312) 555-0147x7"},
         {Kind::Date, u"mm/dd/yyyy", u"", u"00/00/0000"},
         {Kind::Date, u"mm/dd/yyyy", u"07/04/2003", u"07/04/2003"},
         {Kind::Date, u"mm/dd/yyyy", u"07042003", u"07/04/2003"},
