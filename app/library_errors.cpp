@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdio>
 #include <iterator>
-#include <regex>
 #include <sstream>
 
 #include "rowvane/rowvane.h"
@@ -35,14 +34,6 @@ std::string columnsFor(RVHandle control, const std::string& reason) {
     for (const std::string& column : namesIn(control, "rowvane.table.columns"))
         names += (names.empty() ? "\nThe columns are " : ", ") + column;
     return names;
-}
-
-// Explains in which format dates are read, if a file was refused because of a date.
-std::string formatForDate(RVHandle control) {
-    static const std::regex date(R"('\d+[-./]\d+[-./]\d+)");
-    if (!std::regex_search(toUtf8(rvGetMessageText(control)), date)) return "";
-    return "\nDates are read as " + settingOf(control, "sShortDate", "m/d/yy") +
-           ". To change this, see 'Settings' in --help.";
 }
 
 }  // namespace
@@ -130,8 +121,9 @@ std::runtime_error importError(RVHandle control, const std::string& file, std::i
     if (result == RV_IMPORT_ERR_EXTENSION)
         return std::runtime_error(file + ": The extension of the file must be txt, csv, dbf or xml.");
     if (result != RV_IMPORT_ERR_VALUE) return lastError(control, file + ": ", "The rows can't be read.");
+    const bool namesFormat = toUtf8(rvGetMessageText(control)).find(" are read as ") != std::string::npos;
     return lastError(control, file + ": ", "A value has the wrong type for its column.",
-                     formatForDate(control));
+                     namesFormat ? " To change this, see 'Settings' in --help." : "");
 }
 
 // Not every driver reports a wrong password with its own SQLSTATE.

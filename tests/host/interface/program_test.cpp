@@ -798,10 +798,39 @@ TEST_F(Program, FillsAReportFromAFile) {
     std::ofstream(folder + "wrong.csv") << "dept,amt\n\"E\r\n1\",60\nF,many\n";
     EXPECT_THAT(run("staff.rv -d staff.db -a 15 -i wrong.csv"), testing::EndsWith(" It is in line 4.\n"));
     EXPECT_EQ(status, 1);
-    std::ofstream(folder + "born.rv") << R"(release 10.5; table(column=(type=date name=born dbname="born")))";
-    std::ofstream(folder + "born.csv") << "born\n29.10.1923\n";
-    EXPECT_THAT(run("born.rv -i born.csv"),
-                testing::EndsWith("\nDates are read as m/d/yy. To change this, see 'Settings' in --help.\n"));
+}
+
+TEST_F(Program, ExplainsHowToWriteARefusedValue) {
+    const std::string change = " To change this, see 'Settings' in --help.",
+                      numbers = "\nNumbers are read as 1,234.50." + change,
+                      dates = "\nDates are read as m/d/yy." + change,
+                      zone = "\nRemove the time zone, or import the column as TEXT.";
+    const struct {
+        std::string type, value, advice;
+    } cases[] = {{"number", "1,50", numbers},
+                 {"number", "12 %", numbers},
+                 {"long", "99999999999", ""},
+                 {"long", "many", ""},
+                 {"date", "29.10.1923", dates},
+                 {"date", "unknown", ""},
+                 {"date", "2026-09-01T09:06:35Z", "\nDates are read as m/d/yy, without a time." + change},
+                 {"datetime", "29.10.1923 9:06", dates},
+                 {"datetime", "2026-09-01T09:06:35.5Z", zone},
+                 {"datetime", "2026-09-01 09:06:35-05:00", zone},
+                 {"datetime", "9/1/2026 9:06 PM GMT+2", zone},
+                 {"time", "9:06 UTC", zone},
+                 {"time", "25:00", ""},
+                 {"char(5)", "29.10.1923", ""}};
+    for (const auto& [type, value, advice] : cases) {
+        std::ofstream(folder + "refused.rv")
+            << "release 10.5; table(column=(type=" << type << " name=a dbname=\"a\"))";
+        std::ofstream(folder + "refused.csv") << "a\n\"" << value << "\"\n";
+        EXPECT_THAT(run("refused.rv -i refused.csv"), testing::EndsWith(" It is in line 2." + advice + "\n"))
+            << type;
+    }
+    std::ofstream(folder + "refused.rv") << R"(release 10.5; table(column=(type=date name=a dbname="a")))";
+    std::ofstream(folder + "refused.xml") << "<rows><row><a>29.10.1923</a></row></rows>";
+    EXPECT_THAT(run("refused.rv -i refused.xml"), testing::EndsWith(dates + "\n"));
 }
 
 TEST_F(Program, WritesReportsThatNeedNoDatabase) {
