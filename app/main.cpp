@@ -36,7 +36,7 @@ void printError(const std::exception& error) {
     std::cerr << "rowvane: " << error.what() << '\n';
 }
 
-// Retrieves the rows. Definitions are saved even if this fails, so that the user can correct them.
+// Retrieves the rows. Definitions are shown and saved even if this fails, so that the user can correct them.
 void retrieve(Report& report, const Options& options) {
     const auto isDefinition = [](const Output& output) { return output.format->holdsDefinition(); };
     const bool needsNoRows =
@@ -45,6 +45,7 @@ void retrieve(Report& report, const Options& options) {
     try {
         report.retrieve(options.arguments);
     } catch (const std::runtime_error&) {
+        if (options.outline) report.outline(std::cout);
         for (const Output& output : options.outputs)
             if (isDefinition(output)) report.write(output, options);
         throw;
@@ -60,7 +61,6 @@ bool run(const Options& options) {
     if (options.window) desktop.emplace();
     Report report(options);
     for (const std::string& change : options.changes) report.modify(change);
-    if (options.outline) report.outline(std::cout);
     const bool hasDatabase = !options.database.empty();
     if (hasDatabase) report.connect(options.database);
     // A composite can contain reports with their own rows. A saved report already has its rows.
@@ -76,6 +76,7 @@ bool run(const Options& options) {
     if (options.sort) report.sort(*options.sort);
     report.fitToRows();
     report.checkContent();
+    if (options.outline) report.outline(std::cout);
     for (const std::string& request : options.requests) report.describe(request, std::cout);
     if (!std::cout.flush()) throw std::runtime_error("The standard output can't be written.");
 

@@ -117,6 +117,10 @@ trailer.1  height 0
 summary  height 0
 footer  height 0
 )");
+    const std::string form = "-d staff.db -c 'SELECT dept FROM staff' -y 'style(type=form)' --outline";
+    EXPECT_THAT(run(form), testing::HasSubstr("compute     page_number"));
+    const std::string fitted = run(form + " -o form.rv");
+    EXPECT_EQ(run("form.rv --outline"), fitted);
 }
 
 TEST_F(Program, AlignsTitlesWithTheRows) {
