@@ -16,9 +16,11 @@ bool askForFile(GraphFile& file) {
     FileRequest question{
         .title = u"Save Graph Data As", .type = 1, .save = true, .headings = file.hasHeadings};
     // The formats for graphs are numbered from 1.
-    for (int type = 1; const SaveFormat* format = graphFormat(type); ++type)
+    for (int type = 1; const SaveFormat* format = graphFormat(type); ++type) {
+        if (!format->name) break;  // the clipboard isn't a file
         question.types.push_back({format->graphName ? format->graphName : format->name,
                                   format->graphPattern ? format->graphPattern : format->pattern});
+    }
     question.encodings = [](int type) -> FileRequest::Encodings {
         const SaveFormat* format = graphFormat(type + 1);
         if (!format || !format->isText) return {};
