@@ -378,7 +378,10 @@ enum RVImportResult {
  * RV_ERR_NO_REPORT if the control is a crosstab.
  *
  * After RV_IMPORT_ERR_VALUE and RV_IMPORT_ERR_DBASE_DAMAGED, the rows that were imported until then remain, including
- * an incomplete last one. Remove them with rvRowsDiscard; otherwise, the next update saves them. */
+ * an incomplete last one. Remove them with rvRowsDiscard; otherwise, the next update saves them.
+ *
+ * If the control sorts its rows, the imported ones aren't at the end. To find them, save the IDs of all rows before the
+ * import (see rvRowToRowId). The imported rows have other IDs. */
 RV_API int32_t rvImportFile(RVHandle control, const RVImportDescriptor *source);
 
 /* Rows for rvAppendRows. */
