@@ -30,7 +30,7 @@ class RVExprParser {
 
     // Parses operators that bind at least this tightly.
     RVExprNode operation(int tightness);
-    std::optional<Operator> nextOperator();
+    std::optional<Operator> nextOperator(int negations = 0);
     RVExprNode apply(const Operator&, RVExprNode left);
     RVExprNode applyLike(RVExprNode left);
     RVExprNode applyIn(RVExprNode left);

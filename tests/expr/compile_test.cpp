@@ -119,10 +119,12 @@ TEST(ExprCompile, DistinguishesLiteralsFromExpressions) {
 }
 
 TEST(ExprCompile, RefusesExpressionsThatAreNestedTooDeeply) {
-    std::u16string parentheses(100'000, u'('), difference = u"1", sum = u"1";
+    std::u16string parentheses(100'000, u'('), difference = u"1", sum = u"1", negations = u"1";
     for (int i = 0; i < 100'000; ++i) difference += u"-1";
     for (int i = 0; i < 100'000; ++i) sum += u"+1";
+    for (int i = 0; i < 100'000; ++i) negations += u" not";
     EXPECT_EQ(compile(parentheses), "Expression is nested too deeply.");
+    EXPECT_EQ(compile(negations), "Expression is nested too deeply.");
     EXPECT_EQ(compile(difference), "Expression is nested too deeply.");
     EXPECT_TRUE(compile(sum).starts_with("(Add 1 1 1 ")) << "a chain isn't deep";
 }
