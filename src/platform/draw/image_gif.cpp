@@ -91,7 +91,7 @@ std::vector<ImageFrame> readGifFrames(std::string_view bytes, std::size_t most) 
     auto image = file ? imageOfSize(file->SWidth, file->SHeight) : std::nullopt;
     if (!image) return frames;
     constexpr std::size_t mostPixels = 1 << 24;
-    most = std::min(most, std::max<std::size_t>(mostPixels / image->pixels.size(), 1));
+    std::size_t pixels = 0;
     GraphicsControlBlock control = usualControl();
     GifRecordType kind = UNDEFINED_RECORD_TYPE;
     while (frames.size() < most && DGifGetRecordType(file.get(), &kind) != GIF_ERROR) {
@@ -99,6 +99,9 @@ std::vector<ImageFrame> readGifFrames(std::string_view bytes, std::size_t most) 
         if (kind != IMAGE_DESC_RECORD_TYPE || DGifGetImageDesc(file.get()) == GIF_ERROR) break;
         const GifImageDesc& place = file->Image;
         if (!isSaneSize(place.Width, place.Height)) break;
+        // A frame can be larger than the image.
+        pixels += std::max(image->pixels.size(), static_cast<std::size_t>(place.Width) * place.Height);
+        if (pixels > mostPixels && !frames.empty()) break;
         const Image before = control.DisposalMode == DISPOSE_PREVIOUS ? *image : Image();
         if (!drawPicture(file.get(), control, *image)) break;
         constexpr std::uint32_t hundredths = 10;
