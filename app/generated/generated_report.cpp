@@ -200,9 +200,7 @@ void GeneratedReport::rememberProperties() {
 
 // Notes which properties the user sets, even if the value stays the same.
 void GeneratedReport::noteChanges(const std::string& statements) {
-    static const std::regex change(R"(([^\s()=]+)\s*=)");
-    for (std::sregex_iterator found(statements.begin(), statements.end(), change), end; found != end; ++found)
-        setByUser_.insert(toLower((*found)[1]));
+    for (const auto& [name, value] : settingsOf(statements)) setByUser_.insert(name);
 }
 
 void GeneratedReport::findUserChanges() {

@@ -309,6 +309,13 @@ TEST_F(Program, WritesADefinitionForASelect) {
     EXPECT_FALSE(std::filesystem::exists(folder + "wrong.pdf"));
 }
 
+TEST_F(Program, PrintsLongTitlesAndHeadings) {
+    const std::string text(40'000, 'x');
+    EXPECT_EQ(run("-d staff.db -c 'SELECT dept FROM staff' -o made.pdf -y 'title(\"" + text +
+                  "\")' -m 'dept_t.text=\"" + text + "\"'"),
+              "");
+}
+
 TEST_F(Program, ShowsCompleteValues) {
     execute(R"(
         CREATE TABLE t (mark DECIMAL(3,1), rate DECIMAL(9,4), third REAL, price DECIMAL(12,2), pieces REAL,
