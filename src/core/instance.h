@@ -72,11 +72,12 @@ struct HelpSettings {
         setSortExpression, setCrosstab;
 };
 
-// The resolution of the device for which the report is laid out, and the size of its average character in
-// pixels.
+// The resolution of the device for which the report is laid out.
 struct DeviceScale {
     int dpiX = 96, dpiY = 96;
-    int characterWidth = 16, characterHeight = 10;
+    // The width of a sheet of paper without its margins, and the position of a nested report on it. 0 if wide
+    // reports don't continue on other sheets.
+    int pageWidth = 0, pageX = 0;
 };
 
 // The rows of a graph point or crosstab cell: see data/aggregates.h.

@@ -16,8 +16,7 @@ DeviceScaleScope::DeviceScaleScope(RVInstance& instance, int dpiX, int dpiY, Zoo
       zoom_(instance.zoom),
       zoomOf_(zoom),
       scalesForDevice_(instance.scalesForDevice) {
-    instance.device.dpiX = dpiX;
-    instance.device.dpiY = dpiY;
+    instance.device = {.dpiX = dpiX, .dpiY = dpiY};
     if (steps == Steps::OfDevice) instance.screen = instance.device;
     if (zoom == Zoom::Off) instance.zoom = 100;
     instance.scalesForDevice = true;

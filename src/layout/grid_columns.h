@@ -26,11 +26,9 @@ class RVGridColumnOrder {
     enum class Objects : std::uint8_t { KeepTheirColumn, AttachAnew };
 
     // Sorts the columns by their positions, with hidden ones last, closes the gaps between them, and updates
-    // the tab order. All objects of a column are moved, resized and hidden together with it.
-    //
-    // `pageWidth` is the width of a page on paper, in pixels. A column that doesn't fit on a page begins on
-    // the next one.
-    void arrange(RVInstance&, Objects, int pageWidth = 0);
+    // the tab order. All objects of a column are moved, resized and hidden together with it. On paper, a
+    // column that doesn't fit on a page begins on the next one.
+    void arrange(RVInstance&, Objects);
     // Assigns the objects to columns without moving them, for a report that has just become a grid.
     void find(RVInstance&);
     // Moves a column before another one. `before` can be the number of columns. Returns false if the column
@@ -49,7 +47,7 @@ class RVGridColumnOrder {
     std::optional<std::size_t> ownColumnOf(const RVInstance&, const RVGob&) const;
     std::size_t columnOf(const RVInstance&, const RVGob&) const;
     void keepNodesOnTheLeft(const RVInstance&, const RVGob* formerFirst);
-    void placeColumns(RVInstance&, int pageWidth = 0);
+    void placeColumns(RVInstance&);
 
     std::vector<Column> columns_;
 };

@@ -39,6 +39,9 @@ class NestedLayout {
     bool sizesItself();
     // Returns the width of a crosstab, which can exceed its object; nothing for other reports.
     std::optional<std::int32_t> crosstabWidth(std::int32_t row);
+    // Returns the right edge of the crosstabs in the nested report, which must be laid out; 0 if there are
+    // none.
+    std::int32_t crosstabsRight(std::int32_t row);
     // Returns the width of all columns of a grid; nothing for other reports, and if there is nothing to show.
     std::optional<std::int32_t> gridWidth(std::int32_t row);
 

@@ -32,14 +32,19 @@ void RVReportRoot::forgetObject(const RVGob& object) {
     }
 }
 
-void arrangeGrid(RVInstance& instance, RVGridColumnOrder::Objects objects, int pageWidth) {
+void arrangeGrid(RVInstance& instance, RVGridColumnOrder::Objects objects) {
     auto* root = dynamic_cast<RVReportRoot*>(instance.root.get());
     // The columns of a crosstab are generated with its first rows. Don't move anything before.
     const bool isWaiting =
         instance.style == RVPresentationStyle::Crosstab && instance.table->columnCount() == 0;
     if (!root || !instance.isGridLike() || isWaiting) return;
-    root->gridColumns.arrange(instance, objects, pageWidth);
+    root->gridColumns.arrange(instance, objects);
     root->arrangeTitles();
+}
+
+void fitColumnsOnPaper(RVInstance& nested) {
+    if (nested.style == RVPresentationStyle::Crosstab)
+        arrangeGrid(nested, RVGridColumnOrder::Objects::KeepTheirColumn);
 }
 
 void findGridColumns(RVInstance& instance) {

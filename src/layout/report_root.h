@@ -32,7 +32,7 @@ class RVReportRoot : public RVRowvane {
 };
 
 // Arranges the columns of a grid side by side. Does nothing for other reports.
-void arrangeGrid(RVInstance&, RVGridColumnOrder::Objects, int pageWidth = 0);
+void arrangeGrid(RVInstance&, RVGridColumnOrder::Objects);
 // Assigns the objects of a grid to its columns without moving them. Does nothing for other reports.
 void findGridColumns(RVInstance&);
 

@@ -58,9 +58,11 @@ void RVPainter::paintGridLines() {
                               ? rvScaleAtLeastOne(1, borders_.factorX())
                               : std::max(static_cast<int>(std::lround(printedWidth * borders_.factorX())), 1);
     const int left = std::max(origin, pane.left);
+    // A nested crosstab can continue on the next sheet.
+    const int edge = isOnScreen() ? pane.right : update_.right;
     int right = left;  // the right edge of the last column that begins in this pane
     for (const GridColumn& column : columns)
-        if (column.left < pane.right) right = std::min(column.right + thickness, pane.right);
+        if (column.left < edge) right = std::min(column.right + thickness, edge);
     const Brush brush{.color = gridLineColor()};
     CanvasState state(canvas_);
     canvas_.clip(intersect(update_, pane));

@@ -114,11 +114,14 @@ TEST(GridColumns, DisappearWithTheirTitlesIfANewDataSourceLacksThem) {
 TEST(GridColumns, AreNotDividedByTheEdgeOfThePaper) {
     auto instance = grid();
     RVGridColumnOrder& columns = static_cast<RVReportRoot&>(*instance->root).gridColumns;
-    columns.arrange(*instance, RVGridColumnOrder::Objects::KeepTheirColumn, 100);
+    instance->device.pageWidth = 100;
+    columns.arrange(*instance, RVGridColumnOrder::Objects::KeepTheirColumn);
     EXPECT_EQ(describe(*instance, places), "2 2 60 102 102 50");
     // If the columns are wider than a page, the first page contains as much as possible.
-    columns.arrange(*instance, RVGridColumnOrder::Objects::KeepTheirColumn, 40);
+    instance->device.pageWidth = 40;
+    columns.arrange(*instance, RVGridColumnOrder::Objects::KeepTheirColumn);
     EXPECT_EQ(describe(*instance, places), "2 2 60 82 82 50");
+    instance->device.pageWidth = 0;
     columns.arrange(*instance, RVGridColumnOrder::Objects::KeepTheirColumn);
     EXPECT_EQ(describe(*instance, places), "2 2 60 64 64 50");
 }

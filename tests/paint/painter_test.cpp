@@ -404,7 +404,8 @@ TEST(Painter, GridLinesEndWithTheLastColumnOfTheirSheet) {
         column(id=1 name=a band=detail x="0" y="0" width="40" height="16")
         compute(name=b band=detail x="42" y="0" width="80" height="16" expression="a"))");
     setUpControl(*instance);
-    arrangeGrid(*instance, RVGridColumnOrder::Objects::KeepTheirColumn, 100);
+    instance->device.pageWidth = 100;
+    arrangeGrid(*instance, RVGridColumnOrder::Objects::KeepTheirColumn);
     const Image image = painted(*instance, {100, 100});
     EXPECT_EQ(image.at(30, 40), pixelOf(GetSysColor(COLOR_BTNFACE)));
     EXPECT_EQ(image.at(60, 40), pixelOf(0xFFFFFF));
