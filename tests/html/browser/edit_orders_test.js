@@ -79,6 +79,24 @@ test("saves chosen and typed values", async () => {
     assert.strictEqual(await valueOf("shipped", 0), "10.12.2025");
 });
 
+test("A choice in a list or in the calendar stops a slow request, as typed text does", async () => {
+    for (const [object, choice, text] of [["customer", "#orders_customer_ddrv *", "Ashdown Estate"], ["shipped", "#orders_calFrame td", "9"]]) {
+        await browser.evaluate(`{
+            const {setTimeout} = window;
+            window.setTimeout = work => work();  // as if the user had waited
+            orders.submitForm.submit = () => {};
+            orders.performAction("PageNext");
+            window.setTimeout = setTimeout;
+            window.isStopped = false;
+            window.stop = () => void (isStopped = true);
+        }`);
+        await browser.click(await field(object, 0));
+        assert.strictEqual(await browser.evaluate("isStopped"), false);
+        await browser.click(choice, text);
+        assert.strictEqual(await browser.evaluate("isStopped"), true, object);
+    }
+});
+
 test("saves a typed date while the calendar of the next field is open", async () => {
     await browser.click(await field("ordered", 17));
     await browser.type("20.12.2025");
