@@ -178,8 +178,9 @@ var RV_Calendar = class {
     choose(date) {
         this.field.focus();
         this.enter(date);
-        this.field.dispatchEvent(new Event("input", {bubbles: true}));  // also closes the calendar
+        this.field.dispatchEvent(new Event("input", {bubbles: true}));
         this.field.select();  // the user can still type another date
+        this.frame.hidden = true;
         this.rowvane.AcceptText();
     }
 };
