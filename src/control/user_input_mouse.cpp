@@ -8,7 +8,9 @@
 #include "control/user_input.h"
 #include "core/band.h"
 #include "core/control_styles.h"
+#include "core/expression.h"
 #include "core/notify.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "core/scoped_flag.h"
 #include "data/editing/cell_text.h"
@@ -122,6 +124,10 @@ LResult UserInput::press(Point at) {
 bool UserInput::pressButton(Point at) {
     const HitPlace place = placeAt(at);
     if (!place.gob || place.gob->kind() != RVGobKind::Button) return false;
+    // A double click deletes only one record, because the user hasn't seen the next one yet.
+    const AtRow row(instance(), place.row);
+    const RVAttribute& action = static_cast<const RVButtonGob&>(*place.gob).action;
+    if (clickCount() > 1 && rvExprEvalIntAttr(instance(), action) == RV_ACTION_DELETE_ROW) return true;
     const bool isHeld = place.gob->moveable || place.gob->resizeable;
     startDrag(isHeld ? dragObject(control_, at) : nullptr);
     control_.view().pressedButton = pressedButton_ = place.gob;

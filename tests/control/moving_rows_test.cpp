@@ -1,6 +1,7 @@
 #include <functional>
 #include <utility>
 
+#include "control/accessible_report.h"
 #include "control/button_action.h"
 #include "control/scroll_actions.h"
 #include "control/tree_changes.h"
@@ -10,6 +11,7 @@
 #include "data/editing/item.h"
 #include "data/editing/row_edit.h"
 #include "objects/tree_settings.h"
+#include "platform/window/input_time.h"
 #include "rowvane/window.h"
 #include "tests/control/edited_cells.h"
 #include "tests/support/user_actions.h"
@@ -68,6 +70,31 @@ TEST_F(MovingRows, AButtonAppliesToTheRecordInWhichItWasClicked) {
     insertAtTop();
     releaseMouse();
     EXPECT_EQ(rows(), u"  B2 D4 E5 ");
+}
+
+// The user hasn't seen the next record yet, which has moved below the mouse.
+TEST_F(MovingRows, OnlyTheFirstPressOfADoubleOrTripleClickDeletesARecord) {
+    for (const auto& [band, y] : {std::pair(u"header", 10), std::pair(u"detail", 30)}) {
+        openNamed(cell(1, 0) + withValues({band}, uR"(
+            button(name=go band={} x="100" y="0" width="40" height="18" text="x" action="10"))"));
+        std::uint32_t now = 0;
+        const auto clickAfter = [&, y = y](std::uint32_t pause) {
+            setInputTime(now += pause);
+            click(window, {110, y});
+            return rows();
+        };
+        EXPECT_EQ(clickAfter(1000), u"B2 C3 D4 E5 ");
+        EXPECT_EQ(clickAfter(300), u"B2 C3 D4 E5 ");
+        EXPECT_EQ(clickAfter(300), u"B2 C3 D4 E5 ");
+        EXPECT_EQ(clickAfter(600), u"C3 D4 E5 ");
+        EXPECT_EQ(clickAfter(300), u"C3 D4 E5 ");
+        // A screen reader presses the button without the mouse.
+        const AccessibleReport report(*instance);
+        EXPECT_TRUE(report.act(*report.at({110, y})));
+        EXPECT_EQ(rows(), u"D4 E5 ");
+        setInputTime(std::nullopt);
+        destroyWindow(window);
+    }
 }
 
 TEST_F(MovingRows, KeepTheCurrentRecordVisible) {

@@ -143,11 +143,12 @@ void sendPress(MouseButton button) {
     // If the first press has opened an editor in the window, the second press goes to this editor, but is
     // still a double click.
     const bool isSameWindow = last.window == target.window || last.window == parentOf(target.window);
-    bool twice = isSameWindow && last.message == messages.down &&
-                 messageTime() - last.time <= doubleClickTime &&
-                 std::abs(last.place.x - onScreen.x) <= doubleClickDistance &&
-                 std::abs(last.place.y - onScreen.y) <= doubleClickDistance;
-    last = {target.window, twice ? 0 : messages.down, onScreen, messageTime()};
+    const bool continues = isSameWindow && last.message == messages.down &&
+                           messageTime() - last.time <= doubleClickTime &&
+                           std::abs(last.place.x - onScreen.x) <= doubleClickDistance &&
+                           std::abs(last.place.y - onScreen.y) <= doubleClickDistance;
+    last = {target.window, messages.down, onScreen, messageTime(), continues ? last.count + 1 : 1};
+    const bool twice = last.count % 2 == 0;
 
     if (!captureWindow()) {
         constexpr int activateAndEat = 2, eat = 4;
@@ -173,6 +174,11 @@ void sendPress(MouseButton button) {
 }
 
 }  // namespace
+
+int clickCount() {
+    const WindowThread& thread = windowThread();
+    return thread.buttonsDown ? thread.lastPress.count : 0;
+}
 
 void pressMouse(MouseButton button) {
     startMessage();

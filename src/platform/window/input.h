@@ -29,6 +29,10 @@ void trackMouseLeave(WindowHandle window);
 // The maximum time in milliseconds and distance in pixels between the presses of a double click.
 inline constexpr std::uint32_t doubleClickTime = 500;
 inline constexpr int doubleClickDistance = 4;
+// While a mouse button is held, returns 2 for the second press of a double click, and 3 for a third one,
+// although windows receive it as a single press. Otherwise returns 0, for example if a screen reader presses
+// a button.
+int clickCount();
 
 // Sends a key to the window with the focus, together with the character that the key types.
 void pressKey(int virtualKey);

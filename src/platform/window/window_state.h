@@ -144,6 +144,7 @@ struct WindowThread {
         unsigned message = 0;
         Point place;
         std::uint32_t time = 0;
+        int count = 0;
     } lastPress;
     struct {
         WindowHandle window;
