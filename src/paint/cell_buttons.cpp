@@ -42,7 +42,7 @@ GlyphState checkState(const CheckBoxStyle& style, std::u16string_view value) {
     if (is(style.on)) return GlyphState::On;
     if (is(style.off)) return GlyphState::Off;
     if (is(style.other)) return GlyphState::Third;
-    return style.off.empty() ? GlyphState::On : GlyphState::Off;
+    return GlyphState::Off;
 }
 
 int chosenRadioButton(RVInstance& instance, const RVColumnGob& gob, std::int32_t row) {
