@@ -67,6 +67,10 @@ RV_API int32_t rvSetFilter(RVHandle control, const char16_t *condition);
 
 /* Filters the rows, and makes the first row the current one. A pending edit is accepted first.
  *
+ * If the filter was removed, all rows return to their positions, and the current record stays current.
+ * RV_EVENT_ROW_CHANGED reports its new row number. If the record is in a collapsed tree node, the first row becomes the
+ * current one.
+ *
  * Rows that are already hidden stay hidden, even if they match the condition now, for example because a value or a name
  * has changed. To check all rows, call rvSetFilter first.
  *

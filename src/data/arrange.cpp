@@ -11,7 +11,6 @@
 #include "core/control_view.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/instance_registry.h"
 #include "core/library_call.h"
 #include "core/rows/buffer_room.h"
 #include "core/rows/table_block.h"
@@ -217,16 +216,6 @@ bool sortGroups(RVInstance& instance, std::int32_t level) {
     return true;
 }
 
-// Returns whether a hidden row must return to its previous position. This matters if the rows are sorted
-// (some can have equal keys), if they are grouped, or if a value depends on the previous row.
-bool showsOrder(const RVInstance& instance) {
-    return !rowsOwner(instance).table->source.sort.empty() ||
-           std::ranges::any_of(allThatShow(instance), [](std::uint32_t id) {
-               RVInstance* control = findInstance(id);
-               return control && (!control->groups.empty() || rvDependencies(*control).order);
-           });
-}
-
 // Returns the visible rows together with the hidden ones. Each hidden row follows the nearest row that was
 // before it when it was hidden, and that still exists.
 RVDataBuffer withHiddenRows(const RowSet& rows) {
@@ -385,9 +374,11 @@ int filter(RVInstance& instance) {
     return withDataShown(instance, [&] {
         if (!retrieveNames(instance, namesThatArrange(instance))) return -1;
         FilteredRows rows(instance);
-        if (!leaveRowsToFilter(instance, rows)) return -1;
+        // When the filter is removed, the user continues in the record that was found.
+        const bool stays = source.filterChanged && !source.filter && currentDataRow(instance) >= 0;
+        if (!stays && !leaveRowsToFilter(instance, rows)) return -1;
         rows.apply();
-        rowsReplaced(instance, CurrentRow::FirstOrNone);
+        rowsReplaced(instance, stays ? CurrentRow::Found : CurrentRow::FirstOrNone);
         return static_cast<int>(instance.table->data().filtered.size());
     });
 }
@@ -420,10 +411,7 @@ void rvFilterApply(RVInstance& instance) {
     const bool isOtherFilter = std::exchange(table.source.filterChanged, false) && !rows.filtered.empty();
     if (isOtherFilter) {
         table.log.everythingChanged();
-        if (showsOrder(instance))
-            rows.primary = withHiddenRows(rows);
-        else
-            rows.primary.insert(rows.primary.end(), rows.filtered.begin(), rows.filtered.end());
+        rows.primary = withHiddenRows(rows);
         rows.filtered.clear();
         rows.orderBeforeFilter.clear();
     }

@@ -21,7 +21,6 @@ void noteSums(RVDependencies& lists, const RVAttribute& attribute) {
         if (!isAggregate(node.opcode)) return true;
         lists.sums = true;
         lists.groupSums |= node.range >= 0;
-        lists.order |= generalForm(node.opcode).opcode == Op::RunningSum;
         return false;
     });
 }
@@ -117,7 +116,6 @@ class Registration {
     bool visit(const RVExprNode& node, bool everyRow) {
         switch (infoOf(node.opcode).layout) {
             case NodeLayout::Column:
-                lists_.order |= node.rowOffset != 0;
                 enterColumn(node.column, everyRow || node.rowOffset != 0, node.rowOffset != 0);
                 return true;
             case NodeLayout::Aggregate:

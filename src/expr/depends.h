@@ -27,7 +27,6 @@ class RVDependencies {
     bool selection = false;      // an expression reads whether rows are selected
     bool sums = false;           // there are aggregates
     bool groupSums = false;      // over groups, or over rows whose order matters
-    bool order = false;          // a value depends on the previous row
     bool bands = false;          // the color of a band depends on an expression
     bool places = false;         // the position or visibility of an object depends on an expression
     bool currentPlaces = false;  // such an expression reads the current row

@@ -556,6 +556,17 @@ TEST_F(RefreshedRows, StoreAChosenDateOnlyInTheNewRecordOfTheUser) {
     }
 }
 
+TEST_F(RefreshedRows, ShowTheFoundRecordWhenTheFilterIsRemoved) {
+    rvFilterSet(*instance, u"id > 20");
+    rvTableFilter(*instance);
+    dispatchMessages();
+    sendMessage(window, WM_VSCROLL, SB_BOTTOM);
+    rvFilterSet(*instance, u"");
+    rvTableFilter(*instance);
+    EXPECT_EQ(item(currentDataRow(*instance) + 1, 1), u"21");
+    EXPECT_EQ(top(), 21);
+}
+
 // The button and the record are never visible together. The first click only scrolls to the record, and the
 // second one deletes it.
 TEST_F(RefreshedRows, CanBeDeletedWithAButtonInTheSummary) {

@@ -110,6 +110,9 @@ TEST_F(CurrentCell, MovesToTheFirstRowAfterFiltering) {
     EXPECT_THAT(told, ElementsAre("leaves 1 1", "row 1", "item 1 2"));
     filter(u"id > 3");
     EXPECT_THAT(told, ElementsAre("leaves 1 1", "row 0"));
+    filter(u"id < 3");
+    filter(u"");  // 3 2 1
+    EXPECT_THAT(told, ElementsAre("row 2", "item 2 2")) << "still the record 2";
 }
 
 // For example, the user types a search text above a list of orders and their items.

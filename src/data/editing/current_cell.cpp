@@ -129,6 +129,12 @@ void notifyOfCurrentRow(RVInstance& instance) {
     if (table.currentColumn != 0) notifyOfItem(instance);
 }
 
+void notifyOfNewNumber(RVInstance& instance) {
+    if (instance.table->toldCell.row == currentDataRow(instance)) return;
+    notifyOfRow(instance);
+    if (instance.table->currentColumn != 0) notifyOfItem(instance);
+}
+
 bool mayLeaveRow(RVInstance& instance, int to) {
     const int from = instance.table->toldCell.row;
     return from < 0 || hostAgrees(instance, from, to);

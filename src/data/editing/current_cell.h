@@ -81,6 +81,8 @@ void loseCurrentRow(RVInstance&);
 // record no longer exists, the row with its previous number becomes the current one, but doesn't get the
 // pending edit.
 void notifyOfCurrentRow(RVInstance&);
+// Notifies the host program if the current record has got another row number. It can't refuse this.
+void notifyOfNewNumber(RVInstance&);
 // Asks the host program whether the current row may be left, before an operation moves or hides it.
 // leaveRow() then prevents the same question after the operation. The host program is only notified of the
 // new current record.
