@@ -209,6 +209,7 @@ void RVNestedReport::followScale() {
     child_->zoom = parent_.zoom;
     child_->scalesForDevice = parent_.scalesForDevice;
     ++child_->scaleGeneration;
+    // Don't arrange other columns: the resolution of the printer would move them slightly.
     if (wasWider || isWiderThanPage(*child_)) fitColumnsOnPaper(*child_);
 }
 

@@ -319,7 +319,7 @@ Rect RVPainter::displayArea() const {
 }
 
 void RVPainter::paintObject(RVGob& gob, const Rect& rect) {
-    hasShownIt_ = true;
+    hasPaintedObject_ = true;
     switch (gob.kind()) {
         case RVGobKind::Text:
             return paintText(static_cast<RVTextGob&>(gob), rect);

@@ -44,9 +44,10 @@ class RVPainter {
     enum class Bands : std::uint8_t { All, BehindForeground, Foreground };
     void paintPage(std::int32_t page, Bands = Bands::All);
 
-    // Paints only this object. Afterwards, hasShownIt() returns whether it was on the page.
+    // Paints only this object.
     void showOnly(const RVGob& gob) { only_ = &gob; }
-    bool hasShownIt() const { return hasShownIt_; }
+    // Returns whether an object was painted.
+    bool hasPaintedObject() const { return hasPaintedObject_; }
 
     // The memory of long texts. The painter of the next page can reuse it.
     struct TextMemory {
@@ -162,7 +163,7 @@ class RVPainter {
     RepeatedValues repeated_;
 
     const RVGob* only_ = nullptr;
-    bool hasShownIt_ = false;
+    bool hasPaintedObject_ = false;
     Bands bands_ = Bands::All;
     Pane pane_ = Pane::Left;
     Rect update_;     // the part of the pane that must be painted

@@ -287,7 +287,7 @@ void PrintJob::printAll(int copies) {
 void PrintJob::printPage(int page) {
     const int across = pages_.sheetsAcross();
     for (int sheet = 0; sheet < across && goesOn(); ++sheet) {
-        // Omit the other sheets if only a line on another page is wider than the paper.
+        // Omit empty sheets. They occur if only another page is wider than the paper.
         if ((sheet > 0 || options_.only) && !hasObjects(page, sheet)) continue;
         check(printer_->StartPage());
         if (!status_) return;

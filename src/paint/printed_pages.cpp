@@ -57,12 +57,12 @@ bool PrintedPages::paint(int page, int sheet, Canvas& canvas, const RVGob* only)
     if (columns_ == 1 || !foreground || foreground->objects().empty())
         return paintColumns(page, canvas, only, Bands::All);
     // Paint the foreground last: it can extend over all columns, and their rows would cover it.
-    const bool hasShownIt = paintColumns(page, canvas, only, Bands::BehindForeground);
-    return paintColumns(page, canvas, only, Bands::Foreground) || hasShownIt;
+    const bool hasPaintedObject = paintColumns(page, canvas, only, Bands::BehindForeground);
+    return paintColumns(page, canvas, only, Bands::Foreground) || hasPaintedObject;
 }
 
 bool PrintedPages::paintColumns(int page, Canvas& canvas, const RVGob* only, RVPainter::Bands bands) {
-    bool hasShownIt = false;
+    bool hasPaintedObject = false;
     for (int column = 0; column < columns_; ++column) {
         const int part = page * columns_ + column;
         if (part >= view_.layout.pages()) break;
@@ -74,9 +74,9 @@ bool PrintedPages::paintColumns(int page, Canvas& canvas, const RVGob* only, RVP
         painter.exchange(texts_);
         painter.paintPage(part, bands);
         painter.exchange(texts_);
-        hasShownIt |= painter.hasShownIt();
+        hasPaintedObject |= painter.hasPaintedObject();
     }
-    return hasShownIt;
+    return hasPaintedObject;
 }
 
 }  // namespace rowvane

@@ -24,7 +24,7 @@ class PrintedPages {
     int sheetsAcross() const;
 
     // Paints a sheet. Pages and sheets are numbered from 0. The origin of the canvas is the corner of the
-    // printable area. If `only` is given, paints only this object, and returns whether the sheet contains it.
+    // printable area. If `only` is given, paints only this object. Returns whether an object was painted.
     bool paint(int page, int sheet, Canvas&, const RVGob* only = nullptr);
     // Scrolls the view to a sheet without painting it.
     void turnTo(int page, int sheet);
