@@ -50,10 +50,11 @@ PendingEdit::Cell::Cell(const RVTableBlock& table)
     : record(table.currentRowName, currentRowOf(table)), column(table.currentColumn) {}
 
 PendingEdit::Item::Item(const RVTableBlock& table) : Cell(table) {
-    if (const RVRowRecord* row = table.row(currentRowOf(table)); row && column != 0) read(table, *row);
+    if (const RVRowRecord* row = table.row(currentRowOf(table)); row) read(table, *row);
 }
 
 void PendingEdit::Item::read(const RVTableBlock& table, const RVRowRecord& row) {
+    if (column == 0) return;  // the current row has no cell to edit
     key = keyBeside(table, row, column);
     value.clear();
     append(value, table.rows().value(row, column));

@@ -5,6 +5,7 @@
 #include "data/editing/item.h"
 #include "data/editing/row_edit.h"
 #include "data/exchange/sharing.h"
+#include "data/row_events.h"
 #include "platform/window/input_time.h"
 #include "platform/window/user_interface.h"
 #include "tests/control/edited_cells.h"
@@ -141,6 +142,15 @@ TEST_F(PendingEdits, AreStoredWhenTheirCellIsProtectedOrChanged) {
         EXPECT_EQ(toLower(item(3, 1)), u"x12") << toUtf8(change);
         destroyWindow(window);
     }
+}
+
+TEST_F(PendingEdits, NeedNoItemWhenTheRowsAreSaved) {
+    open(cell(1, 0));
+    const RVTableBlock& table = *instance->table;
+    instance->table->currentColumn = 0;  // the last editable column has just been protected
+    instance->view->edit.type(table, 0);
+    rowsSaved(*instance);
+    EXPECT_EQ(column(1), u"x x x x x ");
 }
 
 // Home, End, and the keys that select all scroll an editor back into view.
