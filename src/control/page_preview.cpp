@@ -63,14 +63,12 @@ void PagePreview::layOut(Size window) {
     scrollAcross(corner_.x);
 }
 
-// Omits empty sheets, which aren't printed.
 void PagePreview::findSheets() {
-    MeasuringCanvas nothing(FontSource::Installed, metrics_.device);
-    sheets_ = {{}};
-    const int across = pages_.sheetsAcross();
-    for (int i = 1; i < pages_.pages() * across; ++i)
-        if (i % across == 0 || pages_.paint(i / across, i % across, nothing))
-            sheets_.push_back({i / across, i % across});
+    MeasuringCanvas measuring(FontSource::Installed, metrics_.device);
+    sheets_.clear();
+    for (int page = 0; page < std::max(pages_.pages(), 1); ++page)
+        for (int across = 0; across < pages_.sheetsAcross(); ++across)
+            if (pages_.isPrinted(page, across, measuring)) sheets_.push_back({page, across});
 }
 
 void PagePreview::turn() {

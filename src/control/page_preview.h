@@ -78,7 +78,7 @@ class PagePreview {
     std::optional<DeviceScaleScope> paper_;
     PageMetrics metrics_;
     Size window_;
-    std::vector<Sheet> sheets_ = {{}};
+    std::vector<Sheet> sheets_ = {{}};  // never empty
     int sheet_ = 0;
     Point corner_;  // position of the window on the sheet
     bool showsNumber_ = false;

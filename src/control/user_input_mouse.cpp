@@ -124,10 +124,12 @@ LResult UserInput::press(Point at) {
 bool UserInput::pressButton(Point at) {
     const HitPlace place = placeAt(at);
     if (!place.gob || place.gob->kind() != RVGobKind::Button) return false;
-    // A double click deletes only one record, because the user hasn't seen the next one yet.
-    const AtRow row(instance(), place.row);
-    const RVAttribute& action = static_cast<const RVButtonGob&>(*place.gob).action;
-    if (clickCount() > 1 && rvExprEvalIntAttr(instance(), action) == RV_ACTION_DELETE_ROW) return true;
+    if (clickCount() > 1) {
+        // A double click deletes only one record, because the user hasn't seen the next one yet.
+        const AtRow row(instance(), place.row);
+        const RVAttribute& action = static_cast<const RVButtonGob&>(*place.gob).action;
+        if (rvExprEvalIntAttr(instance(), action) == RV_ACTION_DELETE_ROW) return true;
+    }
     const bool isHeld = place.gob->moveable || place.gob->resizeable;
     startDrag(isHeld ? dragObject(control_, at) : nullptr);
     control_.view().pressedButton = pressedButton_ = place.gob;

@@ -50,7 +50,7 @@ PendingEdit::Cell::Cell(const RVTableBlock& table)
     : record(table.currentRowName, currentRowOf(table)), column(table.currentColumn) {}
 
 PendingEdit::Item::Item(const RVTableBlock& table) : Cell(table) {
-    if (const RVRowRecord* row = table.row(currentRowOf(table)); row) read(table, *row);
+    if (const RVRowRecord* row = table.row(currentRowOf(table))) read(table, *row);
 }
 
 void PendingEdit::Item::read(const RVTableBlock& table, const RVRowRecord& row) {
