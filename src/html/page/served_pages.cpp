@@ -9,8 +9,10 @@ namespace rowvane {
 
 ServedPages::Page& ServedPages::addPage(std::uint64_t number) {
     pagesInTurn.push_back(number);
-    if (pagesInTurn.size() > mostPages) {
-        pages.erase(pagesInTurn.front());
+    while (pagesInTurn.size() > mostPages || (newRowCount > mostNewRows && pagesInTurn.size() > 1)) {
+        const auto oldest = pages.find(pagesInTurn.front());
+        newRowCount -= oldest->second.newRows.size();
+        pages.erase(oldest);
         pagesInTurn.pop_front();
         hasForgotten = true;
     }

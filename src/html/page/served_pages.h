@@ -36,11 +36,12 @@ struct ServedPages {
     // The first row of the page that is shown, or -1 if no page was written yet. The page with criteria has
     // its own number.
     std::int32_t firstRow = -1, firstCriteriaRow = 0;
-    // The pages that the control has written or accepted, by their numbers. If there are too many, the oldest
-    // ones are deleted.
-    static constexpr std::size_t mostPages = 100'000;
+    // The pages that the control has written or accepted, by their numbers. If there are too many, or if they
+    // contain too many new rows, the oldest ones are deleted.
+    static constexpr std::size_t mostPages = 100'000, mostNewRows = 3'000'000;
     std::unordered_map<std::uint64_t, Page> pages;
     std::deque<std::uint64_t> pagesInTurn;
+    std::size_t newRowCount = 0;  // of all pages
     bool hasForgotten = false;
     Page& addPage(std::uint64_t number);
     // The ids of the last page, if there are no key columns. Pages with the same rows share them.
