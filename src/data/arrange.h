@@ -31,9 +31,9 @@ bool rvFilterSet(RVInstance&, std::u16string_view text);
 // buffer are tested again.
 void rvFilterApply(RVInstance&);
 // Filters the rows at the request of the user or the host program. First accepts pending edits and retrieves
-// the remaining rows. Afterwards, the first row becomes the current one. Returns the number of hidden rows.
-// Returns -1 if an edit was refused, the remaining rows can't be retrieved, or an event handler refuses to
-// leave the current row.
+// the remaining rows. If this hides visible rows, the first row becomes the current one. Otherwise, the
+// current record stays current. Returns the number of hidden rows. Returns -1 if an edit was refused, the
+// remaining rows can't be retrieved, or an event handler refuses to leave the current row.
 int rvTableFilter(RVInstance&);
 
 // Finds the rows at which groups start, and sorts the groups of each level that has sort keys.

@@ -24,11 +24,9 @@ void rowsRemoved(RVInstance&, int row, int count, int successor);
 // - First: the first row; the window scrolls to the top
 // - FirstOrNone: like First, but the host program is also notified if there are no rows
 // - FirstSorted: like First, but the host program is only notified if this is another row than before
-// - Found: the same row; like FirstSorted if it is in a collapsed tree node. All windows scroll to their
-//   current rows
 //
 // Other controls that show the rows stay in their current row.
-enum class CurrentRow : std::uint8_t { Stays, First, FirstOrNone, FirstSorted, Found };
+enum class CurrentRow : std::uint8_t { Stays, First, FirstOrNone, FirstSorted };
 void rowsReplaced(RVInstance&, CurrentRow = CurrentRow::Stays);
 // Scrolls all windows to the top after a retrieve with another statement or other arguments.
 void otherRowsRetrieved(RVInstance&);

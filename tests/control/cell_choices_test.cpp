@@ -9,7 +9,6 @@
 
 #include "control/scroll_actions.h"
 #include "core/definition/describe_write.h"
-#include "data/arrange.h"
 #include "data/editing/current_cell.h"
 #include "data/editing/item.h"
 #include "data/editing/row_edit.h"
@@ -136,7 +135,7 @@ TEST_F(ChoiceCells, ContinueTheSearchByLettersWhenRowsAreRefreshed) {
         openList(u"One\t1/Three\t3/Ten\t4", isOpen ? u"ddlb.limit=0 ddlb.showlist=yes" : u"ddlb.limit=0");
         for (const char16_t letter : {u't', u'e', u'n'}) {
             typeText({&letter, 1});
-            rvTableFilter(*instance);
+            goToFirstRow(*instance);
             goToCell(*instance, ScrollAction::ToRow, 0);
         }
         EXPECT_EQ(item(1, 1), u"4") << isOpen;
@@ -174,7 +173,7 @@ TEST_F(ChoiceCells, AreCurrentAgainWhenTheProgramReturnsToTheirRecord) {
     click(window, {60, 50});
     setInputTime(5000);
     typeText(u"b");
-    rvTableFilter(*instance);
+    goToFirstRow(*instance);
     ASSERT_EQ(currentCell(*instance).column, 2);
     goToCell(*instance, ScrollAction::ToRow, 1);
     EXPECT_EQ(currentCell(*instance).column, 1);

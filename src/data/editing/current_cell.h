@@ -81,13 +81,14 @@ void loseCurrentRow(RVInstance&);
 // record no longer exists, the row with its previous number becomes the current one, but doesn't get the
 // pending edit.
 void notifyOfCurrentRow(RVInstance&);
-// Notifies the host program if the current record has got another row number. It can't refuse this.
-void notifyOfNewNumber(RVInstance&);
 // Asks the host program whether the current row may be left, before an operation moves or hides it.
 // leaveRow() then prevents the same question after the operation. The host program is only notified of the
 // new current record.
 bool mayLeaveRow(RVInstance&, int to);
 void leaveRow(RVInstance&, int to);
+// Asks the host program before an operation gives the current record another row number. After the operation,
+// the host program is only notified of the new number. Returns false if an event handler refuses.
+bool askToRenumberRow(RVInstance&, int to);
 void notifyThatNoRowIsLeft(RVInstance&);
 // Returns whether the record in which the user types still has the current row number.
 bool isInCurrentRow(const RVInstance&);

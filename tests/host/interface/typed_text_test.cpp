@@ -93,6 +93,7 @@ TEST_F(TypedText, ContinuesInTheCellToWhichTheProgramReturns) {
     rvSetCurrentRowCol(list, 4, 2);
     rvEnterWindow(list);
     rvWinProc(list, RV_INPUT_CHARACTER, u'x', 0);
+    rvSetFilter(list, u"id < 6");
     rvSendMessage(list, RV_MSG_FILTER, 0, 0);
     EXPECT_EQ(rvGetCurrentCol(list, 0), 1);
     EXPECT_EQ(rvSetRow(list, 4), 0);
