@@ -358,7 +358,7 @@ class Import {
         std::u16string& message = instance_.messageText;
         if (message.empty() || message == messageBefore_) return;
         if (const int line = source_.line(); line > 0) {
-            message += u" It is in line " + fromUtf8(std::to_string(line)) + u".";
+            message += u" The value is in line " + fromUtf8(std::to_string(line)) + u".";
             if (!named_.areKnown() && columns_.size() > 1) {
                 message += u" The first line doesn't name the columns, so they have to be in this order: ";
                 for (const int column : columns_)

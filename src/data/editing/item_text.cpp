@@ -1,5 +1,7 @@
 #include "data/editing/item_text.h"
 
+#include <algorithm>
+
 #include "core/attributes/text_value.h"
 #include "core/compare.h"
 #include "core/expression.h"
@@ -13,6 +15,7 @@
 #include "expr/evaluate.h"
 #include "platform/text/message_format.h"
 #include "platform/text/string_table.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 
@@ -65,6 +68,18 @@ std::u16string messageOf(RVInstance& instance, RVAttribute message, int row,
     return text;
 }
 
+// Returns a sentence for the message about a text that is too long for its column. Returns an empty string for
+// others, and if the column has a list that translates texts: they can be longer than their values.
+std::u16string explainLength(const RVTableBlock& table, int column, std::u16string_view text) {
+    const RVColumnDef& definition = table.column(column);
+    const auto isTranslated = [](const RVCodeTable::Entry& entry) { return entry.display != entry.data; };
+    if (definition.type != RVColumnType::Char ||
+        valueOfText(text, definition.type, definition.length, NumberForm::Regional).fits ||
+        std::ranges::any_of(table.codeTable(column).entries(), isTranslated))
+        return {};
+    return u" The maximum length is " + fromUtf8(std::to_string(definition.length)) + u".";
+}
+
 }  // namespace
 
 CheckedText rvItemSetFromText(RVInstance& instance, std::optional<std::u16string_view> text, int row,
@@ -89,7 +104,11 @@ CheckedText rvItemSetFromText(RVInstance& instance, std::optional<std::u16string
                   passesRule(instance, definition, text, converted.value, row);
     CheckedText checked{.ownerWasAsked = !passes, .isRounded = converted.isRounded};
     if (!passes) {
-        switch (rvItemError(instance, text, row, column, missing)) {
+        // A text that was typed through a mask can be longer than its value, too.
+        const bool isValue = text && !rules.isDropDownReport && !(isTyped && rules.isMask);
+        const std::u16string advice =
+            isValue ? explainLength(*instance.table, column, *text) : std::u16string();
+        switch (rvItemError(instance, text, row, column, missing, {}, advice)) {
             case ItemErrorAnswer::Told:
             case ItemErrorAnswer::Refuse:
                 checked.mayLeave = false;
@@ -110,7 +129,7 @@ CheckedText rvItemSetFromText(RVInstance& instance, std::optional<std::u16string
 }
 
 ItemErrorAnswer rvItemError(RVInstance& instance, std::optional<std::u16string_view> text, int row,
-                            int column, bool required, std::u16string reason) {
+                            int column, bool required, std::u16string reason, const std::u16string& advice) {
     std::int32_t answer =
         notifyHost(instance, RVNotifyCode::ItemError,
                    {row + 1, instance.findColumnObject(column), text.value_or(std::u16string_view())});
@@ -126,7 +145,8 @@ ItemErrorAnswer rvItemError(RVInstance& instance, std::optional<std::u16string_v
     if (reason.empty() && required)
         reason = stringOrNotice(text_id::ValueRequired);
     else if (reason.empty())
-        reason = *rvMessageFormat(text_id::ItemFailsValidation, {text.value_or(u"null!").substr(0, 80)});
+        reason =
+            *rvMessageFormat(text_id::ItemFailsValidation, {text.value_or(u"null!").substr(0, 80)}) + advice;
     showMessage(instance, reason);
     return ItemErrorAnswer::Told;
 }

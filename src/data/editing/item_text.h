@@ -37,7 +37,7 @@ CheckedText rvItemSetFromText(RVInstance&, std::optional<std::u16string_view> te
                               TextChecks = TextChecks::All, NumberForm = NumberForm::Regional);
 
 // Asks the host program what to do with invalid text. If it doesn't handle the event, shows the reason to the
-// user, or the message of the column if no reason is given.
+// user, or the message of the column if no reason is given. `advice` is added to the default message.
 enum class ItemErrorAnswer : std::uint8_t {
     Told,         // refuse it; the user has seen a message
     Refuse,       // refuse it without a message
@@ -45,7 +45,7 @@ enum class ItemErrorAnswer : std::uint8_t {
     RefuseLeave,  // refuse it without a message, but let the user leave the cell
 };
 ItemErrorAnswer rvItemError(RVInstance&, std::optional<std::u16string_view> text, int row, int column,
-                            bool required, std::u16string reason = {});
+                            bool required, std::u16string reason = {}, const std::u16string& advice = {});
 
 // Asks the host program whether a checked text may be stored in the item.
 enum class HostConsent : std::uint8_t {

@@ -807,7 +807,8 @@ TEST_F(Program, FillsAReportFromAFile) {
                        testing::EndsWith("line 2. The first line doesn't name the columns, so they have "
                                          "to be in this order: dept, amt.\n")));
     std::ofstream(folder + "wrong.csv") << "dept,amt\n\"E\r\n1\",60\nF,many\n";
-    EXPECT_THAT(run("staff.rv -d staff.db -a 15 -i wrong.csv"), testing::EndsWith(" It is in line 4.\n"));
+    EXPECT_THAT(run("staff.rv -d staff.db -a 15 -i wrong.csv"),
+                testing::EndsWith(" The value is in line 4.\n"));
     EXPECT_EQ(status, 1);
 }
 
@@ -836,7 +837,8 @@ TEST_F(Program, ExplainsHowToWriteARefusedValue) {
         std::ofstream(folder + "refused.rv")
             << "release 10.5; table(column=(type=" << type << " name=a dbname=\"a\"))";
         std::ofstream(folder + "refused.csv") << "a\n\"" << value << "\"\n";
-        EXPECT_THAT(run("refused.rv -i refused.csv"), testing::EndsWith(" It is in line 2." + advice + "\n"))
+        EXPECT_THAT(run("refused.rv -i refused.csv"),
+                    testing::EndsWith(" The value is in line 2." + advice + "\n"))
             << type;
     }
     std::ofstream(folder + "refused.rv") << R"(release 10.5; table(column=(type=date name=a dbname="a")))";
