@@ -31,6 +31,9 @@ struct CellPlace {
     RVColumnGob* column = nullptr;
 };
 std::optional<CellPlace> rvHitTestItem(const ReportView&, Point, const CellPlace& current = {});
+// Returns the nearest point in an object of the row, such as the cell above the point. Ignores shapes.
+// Returns the point itself if no object is near enough, or if the point is to the left of all objects.
+Point nearestPointInObject(const ReportView&, Point);
 // Returns the button, check box, radio button or arrow at a point if the user can click it.
 HotItem hotItemAt(const ReportView&, Point);
 // Returns the row at a point, or -1, and the object of the column there, if any.
