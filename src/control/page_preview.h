@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <optional>
-#include <vector>
 
 #include "layout/device_scale.h"
 #include "layout/page_metrics.h"
@@ -40,12 +39,10 @@ class PagePreview {
     int toWindow(int onPaper) const;
 
     // --- Sheets, from 0, in the order in which they are printed
-    int sheets() const { return static_cast<int>(sheets_.size()); }
+    int sheets() const;
+    int sheetsAcross() const { return pages_.sheetsAcross(); }
     int sheet() const { return sheet_; }
-    int sheetOfRow(std::int32_t row) const { return firstSheetOf(view_.layout.absolutePage(row) - 1); }
-    int firstSheetOf(int page) const;
-    // Returns the visible page, from 0. It can have several sheets.
-    int currentPage() const { return sheets_[static_cast<std::size_t>(sheet_)].page; }
+    int sheetOfRow(std::int32_t row) const;
     int positionOf(int sheet) const;
     // Shows or hides the page number, which is visible while the user drags the scroll bar.
     void showNumber(bool shows) { showsNumber_ = shows; }
@@ -64,21 +61,16 @@ class PagePreview {
 
  private:
     enum class Margin : std::uint8_t { None, Left, Right, Top, Bottom };
-    struct Sheet {
-        int page, across;
-    };
 
     double scale() const;  // pixels of the window for each pixel of the printer
     Margin marginAt(Point) const;
-    void findSheets();
-    void turn();
+    void turn() { pages_.turnTo(sheet_ / sheetsAcross(), sheet_ % sheetsAcross()); }
 
     ReportView& view_;
     PrintedPages pages_{view_};
     std::optional<DeviceScaleScope> paper_;
     PageMetrics metrics_;
     Size window_;
-    std::vector<Sheet> sheets_ = {{}};  // never empty
     int sheet_ = 0;
     Point corner_;  // position of the window on the sheet
     bool showsNumber_ = false;

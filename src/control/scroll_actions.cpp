@@ -142,7 +142,7 @@ bool turnPages(RVRowvaneCtrl& control, const PagePreview& preview, ScrollAction 
     RVInstance& instance = control.view().instance;
     const std::uint32_t id = instance.id;
     const int before = preview.position(), beforeAcross = preview.positionAcross();
-    const int sheet = preview.sheet(), page = preview.currentPage();
+    const int sheet = preview.sheet(), begin = sheet - sheet % preview.sheetsAcross();
     int target = before, across = beforeAcross;
     switch (action) {
         case ScrollAction::NextRow:
@@ -164,11 +164,11 @@ bool turnPages(RVRowvaneCtrl& control, const PagePreview& preview, ScrollAction 
             target = preview.positionOf(preview.sheets() - 1);
             break;
         case ScrollAction::FirstColumn:
-            target = preview.positionOf(preview.firstSheetOf(page));
+            target = preview.positionOf(begin);
             across = 0;
             break;
         case ScrollAction::LastColumn:
-            target = preview.positionOf(preview.firstSheetOf(page + 1) - 1);
+            target = preview.positionOf(begin + preview.sheetsAcross() - 1);
             across = preview.maximumAcross();
             break;
         case ScrollAction::ToRow: {

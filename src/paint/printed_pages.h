@@ -26,11 +26,6 @@ class PrintedPages {
     // Paints a sheet. Pages and sheets are numbered from 0. The origin of the canvas is the corner of the
     // printable area. If `only` is given, paints only this object. Returns whether an object was painted.
     bool paint(int page, int sheet, Canvas&, const RVGob* only = nullptr);
-    // Returns whether a sheet is printed. Empty sheets beside the first one of a page are omitted, and all
-    // sheets that don't contain `only`. The canvas must only measure.
-    bool isPrinted(int page, int sheet, Canvas& measuring, const RVGob* only = nullptr) {
-        return (sheet == 0 && !only) || paint(page, sheet, measuring, only);
-    }
     // Scrolls the view to a sheet without painting it.
     void turnTo(int page, int sheet);
 

@@ -140,24 +140,6 @@ TEST_F(PagePreviewTest, HasTheSamePagesAsThePrintout) {
     EXPECT_EQ(control.table->firstVisibleRow, 10);  // continues with the rows of the sheet
 }
 
-TEST_F(PagePreviewTest, OmitsEmptySheets) {
-    RVInstance& control = open(30, std::u16string(tenToAPage) + uR"=(
-        text(band=detail name=wide text="on page 1" x="900" y="0" width="90" height="20" visible="1~tif(a < 5, 1, 0)"))=");
-    const PagePreview& preview = *rvInstanceGetCtrl(control)->preview();
-    ASSERT_EQ(preview.sheets(), 4);
-    const std::pair<ScrollAction, int> steps[] = {{ScrollAction::LastColumn, 1},
-                                                  {ScrollAction::NextPage, 2},
-                                                  {ScrollAction::LastColumn, 2},
-                                                  {ScrollAction::PriorPage, 1},
-                                                  {ScrollAction::FirstColumn, 0}};
-    for (const auto& [action, sheet] : steps) {
-        scroll(control, action, 0);
-        EXPECT_EQ(preview.sheet(), sheet);
-    }
-    scroll(control, ScrollAction::ToRow, 14);
-    EXPECT_EQ(preview.sheet(), 2);
-}
-
 TEST_F(PagePreviewTest, TurnsOnePageForEachNotchOfTheWheel) {
     RVInstance& control = open(40, tenToAPage);
     dispatchMessages();
