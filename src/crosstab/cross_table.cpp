@@ -118,22 +118,16 @@ std::vector<std::int32_t> sortIntoGroups(RVInstance& report, const std::vector<R
     return begins;
 }
 
-// Makes the headers of two adjacent groups different if their values differ, but look the same. This is only
-// necessary for outer levels, because each innermost value has its own columns.
-void markLookAlikes(const CrossTable::Group& before, CrossTable::Group& group) {
-    const std::size_t changed = group.headers.size() - 1 - static_cast<std::size_t>(before.closes);
+// Makes the headers of two adjacent groups different if their values differ, but look the same. `changed` is
+// the first level that differs. This is only necessary for outer levels, because each innermost value has its
+// own columns.
+void markLookAlikes(const CrossTable::Group& before, CrossTable::Group& group, std::size_t changed) {
     std::copy_n(before.headers.begin(), changed, group.headers.begin());
-    if (before.closes == 0) return;
+    if (changed + 1 == group.headers.size()) return;
     std::u16string_view last = before.headers[changed];
     const std::size_t marks = last.size() - (last.find_last_not_of(looksAlike) + 1);
     last.remove_suffix(marks);
     if (last == group.headers[changed]) group.headers[changed].append(marks + 1, looksAlike);
-}
-
-// Returns the number of outer levels whose values differ between two groups.
-int closedBetween(const std::vector<std::u16string>& before, const std::vector<std::u16string>& after) {
-    const auto differs = std::ranges::mismatch(before, after).in1;
-    return static_cast<int>(before.end() - differs) - 1;
 }
 
 // Sorts the rows of the table. They were created in the order in which the groups contain them.
@@ -202,9 +196,9 @@ std::optional<CrossTable> makeCrossTable(RVInstance& report, const CrosstabLists
             }
             addGroup(table, report, columns, first);
             if (table.groups.size() > 1) {
-                CrossTable::Group& before = table.groups.end()[-2];
-                before.closes = closedBetween(lastKeys, keys);
-                markLookAlikes(before, table.groups.back());
+                const auto changed = std::ranges::mismatch(lastKeys, keys).in1 - lastKeys.begin();
+                markLookAlikes(table.groups.end()[-2], table.groups.back(),
+                               static_cast<std::size_t>(changed));
             }
             lastKeys = std::move(keys);
         }
@@ -216,7 +210,6 @@ std::optional<CrossTable> makeCrossTable(RVInstance& report, const CrosstabLists
         table.cells.push_back({row->second, static_cast<std::int32_t>(table.groups.size()) - 1, start,
                                report.table->rowCount()});
     }
-    if (!table.groups.empty()) table.groups.back().closes = static_cast<int>(columns.size()) - 1;
     sortRows(report, table);
     return table;
 }

@@ -43,10 +43,10 @@ void definitionChanged(RVInstance& crosstab) {
     RVCrosstabRV* root = crosstabRoot(crosstab);
     if (!root) return;
     if (!root->source) return followLists(*root);
-    root->columns.clear();
+    std::vector<RVCrosstabRV::Headers> columns = std::exchange(root->columns, {});
     stopSharing(crosstab);
     crosstab.table->data().clear();
-    calculateCrosstab(*root);
+    calculateCrosstab(*root, std::move(columns));
     arrangeRows(crosstab);
 }
 

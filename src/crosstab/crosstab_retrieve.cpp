@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <span>
+#include <utility>
 
 #include "core/definition/compile_finish.h"
 #include "core/library_call.h"
@@ -151,7 +152,7 @@ std::u16string faultOf(const CrosstabLists& lists, RVInstance& source) {
 
 }  // namespace
 
-bool calculateCrosstab(RVCrosstabRV& root) {
+bool calculateCrosstab(RVCrosstabRV& root, std::vector<RVCrosstabRV::Headers> withoutRows) {
     RVInstance& instance = root.instance;
     const auto tell = [&](int message) {
         const HostCallback call(instance);
@@ -173,7 +174,9 @@ bool calculateCrosstab(RVCrosstabRV& root) {
     if (!table) return refuse(instance, faultOf(lists, *root.source));
     if (makesColumns) {
         tell(text_id::BuildingCrosstab);
-        if (!keepDefinition(root, *table) || !makeGeneratedColumns(root, *table)) return refuse(instance);
+        if (root.laidOutFor != lists) withoutRows.clear();
+        if (!keepDefinition(root, *table) || !makeGeneratedColumns(root, *table, std::move(withoutRows)))
+            return refuse(instance);
         if (!instance.crosstabDynamic) root.definition.reset();  // the generated columns are permanent
     } else if (!root.readColumns()) {
         return refuse(instance);
@@ -218,13 +221,13 @@ bool retrieveCrosstab(RVInstance& instance, const RetrieveArguments& args, Messa
             instance.table->transaction.incomplete = Error{failed.errorCode, failed.errorText};
         return false;
     }
-    // If there are no rows, keep the generated columns. If there are none yet, continue, so that the crosstab
-    // shows and saves the columns for its row values.
-    const RVCrosstabRV* root = crosstabRoot(instance);
+    // Permanent columns are generated from the first rows.
     const bool isCancelled = source->table->columnCount() == 0;
-    if (retrieved == 0 && (isCancelled || !root || root->definition || !instance.crosstabDynamic))
+    if (retrieved == 0 && (isCancelled || !instance.crosstabDynamic)) {
+        const RVCrosstabRV* root = crosstabRoot(instance);
+        if (root && root->source) root->source->table->data().clear();
         return true;
-
+    }
     source->owner.listener = nullptr;
     return takeSourceReport(instance, std::move(source));
 }
@@ -242,8 +245,9 @@ bool takeSourceReport(RVInstance& instance, std::unique_ptr<RVInstance> source) 
         kept.text = instance.table->source.text;
         kept.references = instance.table->source.references;
     }
-    root->source = std::move(source);
-    return calculateCrosstab(*root);
+    // If there are no rows any more, keep the generated columns.
+    const bool hadRows = std::exchange(root->source, std::move(source)) != nullptr;
+    return calculateCrosstab(*root, hadRows ? root->columns : std::vector<RVCrosstabRV::Headers>());
 }
 
 }  // namespace rowvane
