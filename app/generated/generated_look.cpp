@@ -128,10 +128,15 @@ void formatHeader(GeneratedReport& report, const std::vector<GeneratedObject>& o
 
 // Places the name of a group closer to its rows than to the group above.
 void formatGroups(GeneratedReport& report, const std::vector<GeneratedObject>& objects) {
-    if (std::ranges::none_of(objects, &GeneratedObject::isNameOfGroup)) return;
+    const auto first = std::ranges::find_if(objects, &GeneratedObject::isNameOfGroup);
+    if (first == objects.end()) return;
     if (report.isTree()) {
         report.set("rowvane.tree.defaultexpandtolevel", "2");  // the level of the rows
-        report.setDown("rowvane.header.1.height", report.down("rowvane.detail.height"));
+        // If a grid has several names, they are below each other.
+        double last = first->y;
+        for (const GeneratedObject& object : objects)
+            if (object.isNameOfGroup()) last = std::max(last, object.y);
+        report.setDown("rowvane.header.1.height", report.down("rowvane.detail.height") + last - first->y);
         return;
     }
     report.setDown("rowvane.header.1.height", 17);
