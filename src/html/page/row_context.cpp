@@ -262,10 +262,11 @@ std::u16string pageContext(RVInstance& instance, const PageSettings& settings) {
     if (instance.table && !instance.queryMode) {
         const RowsOnPage rows = settings.written();
         numberRows(instance, page, rows);
+        ServedPages::NewRows newRows;
         for (std::int32_t row = rows.first; row < rows.end; ++row)
             if (const RVRowRecord& record = *instance.table->row(row); record.isNew())
-                page.newRows[row].id = record.id;
-        served.newRowCount += page.newRows.size();
+                newRows[row].id = record.id;
+        served.setNewRows(std::move(newRows));
     }
     context += u")(";
     if (!settings.prefix.empty()) {

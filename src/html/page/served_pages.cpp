@@ -11,7 +11,8 @@ ServedPages::Page& ServedPages::addPage(std::uint64_t number) {
     pagesInTurn.push_back(number);
     while (pagesInTurn.size() > mostPages || (newRowCount > mostNewRows && pagesInTurn.size() > 1)) {
         const auto oldest = pages.find(pagesInTurn.front());
-        newRowCount -= oldest->second.newRows.size();
+        const Page& page = oldest->second;
+        newRowCount -= page.usedRows.size() + (page.newRows.use_count() == 1 ? page.newRows->size() : 0);
         pages.erase(oldest);
         pagesInTurn.pop_front();
         hasForgotten = true;
@@ -19,19 +20,36 @@ ServedPages::Page& ServedPages::addPage(std::uint64_t number) {
     return pages[number];
 }
 
+void ServedPages::setNewRows(NewRows rows) {
+    Page& page = pages[pagesInTurn.back()];
+    if (pagesInTurn.size() > 1) page.newRows = pages[pagesInTurn.end()[-2]].newRows;
+    if (page.newRows && *page.newRows == rows) return;
+    newRowCount += rows.size();
+    page.newRows = std::make_shared<NewRows>(std::move(rows));
+}
+
+template <typename Work>
+void ServedPages::forEachNewRow(Work work) {
+    const NewRows* previous = nullptr;
+    for (const std::uint64_t number : pagesInTurn) {
+        Page& page = pages[number];
+        for (auto& [place, row] : page.usedRows) work(row);
+        if (!page.newRows || page.newRows.get() == previous) continue;
+        for (auto& [place, row] : *page.newRows) work(row);
+        previous = page.newRows.get();
+    }
+}
+
 void ServedPages::keepTo(std::uint64_t generation) {
     if (std::exchange(rowsGeneration, generation) == generation) return;
     rowsNumber = newPageNumber();
-    for (auto& [number, page] : pages) {
-        page.rows.reset();
-        for (auto& [row, isNew] : page.newRows) isNew.id = 0;
-    }
+    for (auto& [number, page] : pages) page.rows.reset();
+    forEachNewRow([](NewRow& row) { row.id = 0; });
 }
 
 void ServedPages::markStored(const std::unordered_set<std::uint32_t>& ids) {
     if (ids.empty()) return;
-    for (auto& [number, page] : pages)
-        for (auto& [row, isNew] : page.newRows) isNew.isStored = isNew.isStored || ids.contains(isNew.id);
+    forEachNewRow([&](NewRow& row) { row.isStored = row.isStored || ids.contains(row.id); });
 }
 
 ServedPages& servedPages(RVInstance& instance) {

@@ -23,10 +23,13 @@ struct ServedPages {
         // changed values of a row.
         std::size_t inserted = 0, changed = 0;
         bool isStored = false;  // the database has these values
+        bool operator==(const NewRow&) const = default;
     };
+    using NewRows = std::map<std::int32_t, NewRow>;  // by their numbers on the page
     struct Page {
-        bool showsCriteria = false;              // instead of data
-        std::map<std::int32_t, NewRow> newRows;  // by their numbers on the page
+        bool showsCriteria = false;        // instead of data
+        std::shared_ptr<NewRows> newRows;  // when the page was written. Pages with the same ones share them
+        NewRows usedRows;                  // the new rows that the page has changed or inserted
         // The ids of all rows of the page, beginning with `firstRow`. They are only needed if there are no
         // key columns.
         std::int32_t firstRow = 0;
@@ -37,13 +40,15 @@ struct ServedPages {
     // its own number.
     std::int32_t firstRow = -1, firstCriteriaRow = 0;
     // The pages that the control has written or accepted, by their numbers. If there are too many, or if they
-    // contain too many new rows, the oldest ones are deleted.
+    // need the memory of too many new rows, the oldest ones are deleted.
     static constexpr std::size_t mostPages = 100'000, mostNewRows = 3'000'000;
     std::unordered_map<std::uint64_t, Page> pages;
     std::deque<std::uint64_t> pagesInTurn;
-    std::size_t newRowCount = 0;  // of all pages
+    std::size_t newRowCount = 0;  // in the memory of all pages
     bool hasForgotten = false;
     Page& addPage(std::uint64_t number);
+    // Stores the new rows of the page that was added last.
+    void setNewRows(NewRows);
     // The ids of the last page, if there are no key columns. Pages with the same rows share them.
     std::shared_ptr<const std::vector<std::uint32_t>> lastRows;
     std::uint64_t rowsGeneration = 0;  // to which these ids belong
@@ -52,6 +57,8 @@ struct ServedPages {
     void keepTo(std::uint64_t generation);
     // Marks rows that an update has saved.
     void markStored(const std::unordered_set<std::uint32_t>& ids);
+    template <typename Work>
+    void forEachNewRow(Work);
     std::u16string searched;  // the criteria with which the rows were retrieved, as written in the context
 
     // The files of one XHTML session share a random number. The numbers in their names are the sum of it and

@@ -83,11 +83,11 @@ class PostedAction {
             page.showsCriteria || (gen_.queryModeRendering && !context_.typedCriteria.empty());
         if (takesData && (repeats || !showsCriteria)) {
             showCriteria(false);
-            const std::size_t newRows = page.newRows.size();
+            const std::size_t usedRows = page.usedRows.size();
             changes_.emplace(instance_, settings_, context_, page);
             if (repeats) changes_->replay();
             if (!showsCriteria) changes_->apply();
-            if (&page != &unnamed_) pages_.newRowCount += page.newRows.size() - newRows;
+            if (&page != &unnamed_) pages_.newRowCount += page.usedRows.size() - usedRows;
             answer = changes_->refusal();
         }
         showCriteria(showsCriteria);
