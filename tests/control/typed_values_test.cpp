@@ -210,6 +210,17 @@ TEST_F(TypedValues, ReplaceTheWholeTextInAMask) {
     }
 }
 
+TEST_F(TypedValues, ReplaceTheWholeNumberAfterADoubleClick) {
+    settings().set(u"intl", u"sThousand", u" ");
+    for (const std::u16string_view look : {u"editmask.mask=\"#,##0\"", u"edit.format=\"#,##0\""}) {
+        openColumn(u"type=number", u"1414818", look);
+        doubleClick(window, {20, 5});
+        typeText(u"95");
+        typeKey(VK_TAB);
+        EXPECT_EQ(value(), "95") << toUtf8(look);
+    }
+}
+
 TEST_F(TypedValues, AreScrolledIfTheyAreLongerThanTheMask) {
     openColumn(u"type=date", u"1999-05-06", u"editmask.mask=\"mm/dd/yy\"");
     typeText(u"07/04/2026");
