@@ -579,16 +579,23 @@ TEST_F(MaskedEditTest, APastedDateOrTimeReplacesTheOldOneAtAnyCaret) {
         {Kind::Date, u"dd.mm.yyyy", u"5.1.2026", u"05.01.2026"},
         {Kind::Date, u"d mmm yyyy", u"5 Jan 2026", u"5 Jan 2026"},
         {Kind::DateTime, u"yyyy-mm-dd hh:mm", u"2026-01-05", u"2026-01-05 08:30"},
+        {Kind::DateTime, u"yyyy-mm-dd hh:mm", u"11:50", u"2027-03-15 11:50"},
+        {Kind::DateTime, u"d.m.yyyy h:mm", u"5.1.2026", u"5.1.2026 8:30"},
+        {Kind::DateTime, u"d.m.yyyy h:mm", u"11:50", u"15.3.2027 11:50"},
+        {Kind::DateTime, u"d.m.yyyy h:mm", u"5.1.2026 11:50", u"5.1.2026 11:50"},
     };
     for (const auto& [kind, mask, copied, result] : cases) {
         make({.mask = mask, .kind = kind});
-        for (std::size_t caret = 0; caret <= 10; ++caret) {
+        for (std::size_t caret = 0; caret <= 16; ++caret) {
             paste(caret, copied);
             EXPECT_EQ(text(), result) << caret;
         }
     }
-    paste(11, u"11:50");
-    EXPECT_EQ(text(), u"2027-03-15 11:50") << "a part is inserted";
+    make({.mask = u"yyyy-mm-dd hh:mm", .kind = Kind::DateTime});
+    paste(13, u":50");
+    EXPECT_EQ(text(), u"2027-03-15 08:50") << "a part is inserted";
+    paste(0, u"9:30-11:00");
+    EXPECT_EQ(text(), u"2027-03-15 08:30");
 }
 
 TEST_F(MaskedEditTest, TheCalendarSetsTheDate) {
