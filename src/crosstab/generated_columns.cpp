@@ -6,6 +6,7 @@
 
 #include "core/attributes/units.h"
 #include "core/definition/compile_finish.h"
+#include "core/definition/describe_write.h"
 #include "core/definition/generated_names.h"
 #include "core/definition/modify.h"
 #include "core/expression.h"
@@ -135,8 +136,7 @@ class Builder {
         context.effects = Effect::Repaint | Effect::Relayout | Effect::RowHeights | Effect::ReportWidth |
                           Effect::Dependencies | Effect::Editor;
         instance_.dependencies.reset();
-        compileAllAgain(context);
-        noteWrongOrder(instance_);
+        compileExpressions(context);
         if (columns == Columns::New)
             applyEffects(context);
         else
@@ -160,6 +160,7 @@ class Builder {
         return band.headerIndex + 1 == std::ssize(definition_.headers);
     }
     void writeHeader(RVGob&, CopyChanges&, int group);
+    void compileExpressions(RVSyntaxContext&);
     int lastGroupUnder(int group, int level) const;
     int levelsEndingWith(int group) const;
 
@@ -396,6 +397,23 @@ int Builder::levelsEndingWith(int group) const {
     int same = 0;  // the number of outer levels that continue
     while (same + 1 < std::ssize(own) && lastGroupUnder(group, same + 1) > group) ++same;
     return static_cast<int>(std::ssize(own)) - same;
+}
+
+// Compiles all expressions for the new columns. If a sort key or the filter uses a missing column, the order or
+// the filter is kept as text. It has no effect until the column exists again.
+void Builder::compileExpressions(RVSyntaxContext& context) {
+    RVTableSource& source = instance_.table->source;
+    const std::vector<SortKey> sort = source.sort;
+    const RVAttribute filter = source.filter;
+    compileAllAgain(context);
+    if (groupCount() > 0) noteWrongOrder(instance_);  // without rows, all value columns are missing
+    const auto asText = [](RootKind kind, std::u16string text) {
+        auto expression = std::make_shared<RVExprRoot>(kind, std::move(text));
+        expression->placeholder = true;
+        return expression;
+    };
+    if (source.sort.size() < sort.size()) source.sort = {SortKey{asText(RootKind::Text, sortText(sort))}};
+    if (filter && !source.filter) source.filter = asText(RootKind::Boolean, filter->source);
 }
 
 std::vector<RVCrosstabRV::Headers> headersOf(const CrossTable& table) {

@@ -130,14 +130,15 @@ TEST_F(Crosstab, HasAColumnForEachColumnValue) {
 TEST_F(Crosstab, UpdatesItsColumnsWithEachRetrieve) {
     auto instance = report(byYear, amountObjects);
     rvTableRetrieve(*instance);
-    const std::string definition = describe(*instance, u"rowvane.syntax");
     instance->table->source.sort = *rvExprCompileSortKeys(*instance, u"amount_1 D");
+    const std::string definition = describe(*instance, u"rowvane.syntax");
     run(u"DELETE FROM sale WHERE year = 2025");
     EXPECT_EQ(rvTableRetrieve(*instance), 2);
     EXPECT_EQ(describe(*instance, u"rowvane.data"), "North\t5\nSouth\t11");
     run(u"INSERT INTO sale VALUES ('East', 2026, 'Q1', 1), ('East', 2027, 'Q1', 4)");
     EXPECT_EQ(rvTableRetrieve(*instance), 3);
-    EXPECT_EQ(describe(*instance, u"rowvane.data"), "East\t\t1\t4\nNorth\t5\t\t\nSouth\t11\t\t");
+    EXPECT_EQ(describe(*instance, u"rowvane.data"), "North\t5\t\t\nSouth\t11\t\t\nEast\t\t1\t4")
+        << "is sorted by the second year again";
     EXPECT_EQ(describe(*instance, u"rowvane.syntax"), definition) << "what is saved opens again";
     run(u"DELETE FROM sale");
     EXPECT_EQ(rvTableRetrieve(*instance), 0);
