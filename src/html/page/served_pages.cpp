@@ -9,7 +9,10 @@ namespace rowvane {
 
 ServedPages::Page& ServedPages::addPage(std::uint64_t number) {
     pagesInTurn.push_back(number);
-    while (pagesInTurn.size() > mostPages || (newRowCount > mostNewRows && pagesInTurn.size() > 1)) {
+    const auto areTooMany = [&] {
+        return pagesInTurn.size() > mostPages || (newRowCount > mostNewRows && pagesInTurn.size() > 1);
+    };
+    while (!isInUse && areTooMany()) {
         const auto oldest = pages.find(pagesInTurn.front());
         const Page& page = oldest->second;
         newRowCount -= page.usedRows.size() + (page.newRows.use_count() == 1 ? page.newRows->size() : 0);

@@ -46,6 +46,7 @@ struct ServedPages {
     std::deque<std::uint64_t> pagesInTurn;
     std::size_t newRowCount = 0;  // in the memory of all pages
     bool hasForgotten = false;
+    bool isInUse = false;  // a request refers to a page, so don't delete any
     Page& addPage(std::uint64_t number);
     // Stores the new rows of the page that was added last.
     void setNewRows(NewRows);

@@ -9,6 +9,7 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
+#include "core/scoped_flag.h"
 #include "data/arrange.h"
 #include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
@@ -414,6 +415,7 @@ class PostedAction {
     const PageSettings settings_;
     RVHTMLGen& gen_;
     ServedPages& pages_;
+    const ScopedFlag using_{instance_, pages_.isInUse};  // an event handler can write further pages
     const PostedContext& context_;
     ServedPages::Page unnamed_;             // for a page without a number
     std::optional<PostedChanges> changes_;  // set when the changes of the page are applied
