@@ -56,6 +56,9 @@ TEST(EditMask, ReadsAndFormatsTypedText) {
         {Kind::Number, u"0.00;0.00-", u"12.-", "refused"},  // 12, or -12 without its decimals
         {Kind::Number, u"0.00 €;0.00- €", u"12.-", "refused"},
         {Kind::Number, u"0.00;-0.00", u"12.-", "12.00"},
+        {Kind::Number, u"+0.00;-0.00", u"+-2.00", "refused"},  // one of the signs was typed
+        {Kind::Number, u"+0.00;-0.00", u"-+2.00", "-2.00"},
+        {Kind::Number, u"+0.00", u"+-2.00", "+-2.00"},
         {Kind::Number, u"0.0%", u"12.5%", "12.5%"},
         {Kind::Number, u"##-##", u"12-34", "12-34"},
         {Kind::Number, u"0.0#e+00", u"1.25e-03", "1.25e-03"},
