@@ -35,6 +35,7 @@
 #include "platform/settings.h"
 #include "platform/values/saved_value.h"
 #include "platform/window/masked_edit.h"
+#include "platform/window/scroll_bar.h"
 #include "platform/window/update_region.h"
 #include "platform/window/window_messages.h"
 #include "richtext/report_document.h"
@@ -330,6 +331,12 @@ LResult editorProcedure(WindowHandle editor, unsigned message, WParam wParam, LP
             return answer;
         }
         case WM_MOUSEWHEEL:
+            // Scroll a long text with a scroll bar, and don't go on to other records at its end. But if the
+            // user is already scrolling through the records, the text has only just come under the mouse.
+            if (scrollInfo(editor, SB_VERT).end() > 0 && !keyIsDown(VK_CONTROL) &&
+                !view->input().isScrolling())
+                break;
+            [[fallthrough]];
         case WM_MOUSEHWHEEL:
             return sendMessage(control, message, wParam, lParam);
         case WM_LBUTTONDOWN:

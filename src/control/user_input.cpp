@@ -182,6 +182,7 @@ void UserInput::wheel(int distance) {
                 instance, (isPreview ? u"rowvane.print.preview.zoom=" : u"rowvane.zoom=") + numberText(zoom));
         return;
     }
+    scrolledAt_ = mousePosition();
     wheelRest_ += distance;
     const int notches = wheelRest_ / wheelNotch;
     wheelRest_ %= wheelNotch;

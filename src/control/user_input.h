@@ -7,6 +7,7 @@
 #include "control/drag.h"
 #include "control/drop_down.h"
 #include "control/pressed_place.h"
+#include "platform/window/input.h"
 #include "platform/window/window.h"
 
 namespace rowvane {
@@ -52,6 +53,9 @@ class UserInput {
     // selected.
     bool isUsed() const { return isUsed_; }
     void use() { isUsed_ = true; }
+    // Returns whether the wheel is scrolling the report. This ends when the user moves the mouse, clicks or
+    // types.
+    bool isScrolling() const { return scrolledAt_ == mousePosition(); }
     // Deleting a record requires that the user has seen it. If a button scrolls to the current record first,
     // this record is stored here until another one becomes current. The window may be too small to show the
     // button and the record together.
@@ -121,6 +125,7 @@ class UserInput {
     Button lastButton_;
     Clicked clicked_;
     int wheelRest_ = 0, wheelRestAcross_ = 0;  // an incomplete notch
+    std::optional<Point> scrolledAt_;          // where the mouse was
 
     RowReference shown_;  // a record that a button has scrolled to
     bool isUsed_ = false;

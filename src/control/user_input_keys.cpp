@@ -139,6 +139,7 @@ bool UserInput::discards(unsigned message, int key) {
     }
     edit.select(table);
     isUsed_ = true;
+    scrolledAt_.reset();
     if (leaves)
         edit.end();
     else if (message == WM_CHAR && key >= VK_SPACE)

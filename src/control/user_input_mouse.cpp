@@ -77,6 +77,7 @@ LResult UserInput::press(Point at) {
     wheelRest_ = 0;
     control_.edit.end();
     isUsed_ = true;
+    scrolledAt_.reset();
     pressedAt_ = at;
     // Presses outside the report send no event.
     if (auto frame = dragFrame(control_, at)) {

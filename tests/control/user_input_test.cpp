@@ -309,6 +309,32 @@ TEST_F(MouseAndKeyboard, MoveThroughAMultilineText) {
     EXPECT_EQ(cell(), Cell(2, 1));
 }
 
+TEST_F(MouseAndKeyboard, ScrollALongTextWithTheWheel) {
+    ASSERT_EQ(modifyProperties(*instance, u"rowvane.detail.height=70 a.height=60 a.edit.vscrollbar=yes "
+                                          u"a.edit.autoselect=no"),
+              u"");
+    rvItemSetTyped(*instance, {1, 1}, std::u16string_view(u"1\r\n2\r\n3\r\n4\r\n5\r\n6\r\n7\r\n8\r\n9"));
+    click(window, {10, 10});
+    const WindowHandle field = rvInstanceGetCtrl(*instance)->editor().window();
+    const auto turn = [&](int distance) {
+        dispatchMessages();
+        turnWheel(distance);
+        return sendMessage(field, EM_GETFIRSTVISIBLELINE);
+    };
+    EXPECT_EQ(turn(-60), 1);
+    EXPECT_EQ(turn(-60), 3);
+    EXPECT_LT(turn(-1200), 8);
+    EXPECT_EQ(turn(1200), 0);
+    EXPECT_EQ(instance->table->firstVisibleRow, 0);
+    moveMouse(clientToScreen(window, {110, 10}));
+    turn(-120);
+    moveMouse(clientToScreen(window, {10, 10}));
+    for (const int row : {0, 1}) {  // the wheel goes on through the rows when the text comes under the mouse
+        turn(row == 0 ? 120 : -120);
+        EXPECT_EQ(instance->table->firstVisibleRow, row);
+    }
+}
+
 TEST_F(MouseAndKeyboard, SkipRowsWhoseCellIsProtected) {
     ASSERT_EQ(modifyProperties(*instance, u"a.protect=\"0~tif(getrow()=2,1,0)\""), u"");
     click(window, {10, 10});

@@ -133,6 +133,7 @@ class EditControl : public Control {
     std::size_t limit_ = 0;  // maximum length that the user can type, or 0 for no limit
     std::size_t firstLine_ = 0;
     int scrolledX_ = 0;
+    int wheelRest_ = 0;  // an incomplete line
     int leftMargin_ = 0;
     int rightMargin_ = 0;
     int textMargin_ = 0;
