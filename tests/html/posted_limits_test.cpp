@@ -335,6 +335,10 @@ TEST_F(PostedLimits, UnsavedRowsDoNotAddUpWithoutLimit) {
     const std::size_t newRowCount = served.newRowCount;
     accounts.page();
     EXPECT_EQ(served.newRowCount, newRowCount) << "pages with the same rows share them";
+    EXPECT_EQ(accounts.post(accounts.page() + "((row 3))", u"DeleteRow"), 1);
+    std::size_t usedRows = 0;
+    for (const auto& [number, known] : served.pages) usedRows += known.usedRows.size();
+    EXPECT_EQ(served.newRowCount, newRowCount + usedRows) << "forgotten pages subtract the same number";
     served.newRowCount = ServedPages::mostNewRows + 1;  // as if the control had written many different pages
     accounts.page();
     EXPECT_TRUE(served.hasForgotten);

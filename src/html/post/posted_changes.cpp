@@ -146,9 +146,11 @@ int PostedChanges::applyOne(const PostedChange& change, PostedRows::Row row) {
     // Pages only return this with the recorded changes.
     if (checks_ && change.kind == Kind::UnModifyRow) return RV_WEB_INVALID;
     const bool isInserted = change.kind == Kind::InsertRow;
-    if (checks_ && (isInserted || change.kind == Kind::ModifyRow))
-        if (ServedPages::NewRow* known = rows_.newRow(isInserted ? change.nameOnPage : change.row))
-            return repeatChange(change, *known);
+    if (checks_ && (isInserted || change.kind == Kind::ModifyRow)) {
+        const std::int32_t number = isInserted ? change.nameOnPage : change.row;
+        if (const ServedPages::NewRow* known = rows_.newRow(number))
+            return repeatChange(change, number, *known);
+    }
     if (checks_ && isInserted) {
         if (!hasRoom_) hasRoom_ = hasRoomForRow(instance_);
         if (!*hasRoom_) return RV_WEB_NOT_POSSIBLE;
@@ -202,11 +204,12 @@ PostedChanges::Place PostedChanges::placeOf(PostedRows::Row row) const {
 // Applies changes to a new row that the page has already sent. This happens if the user reloads the page, or
 // if the response was a file. If an update has saved the row in the meantime, the same values are ignored,
 // and others are refused.
-int PostedChanges::repeatChange(const PostedChange& change, ServedPages::NewRow& row) {
+int PostedChanges::repeatChange(const PostedChange& change, std::int32_t number, ServedPages::NewRow row) {
     std::size_t& before = change.kind == Kind::InsertRow ? row.inserted : row.changed;
     const std::size_t posted = hashOf(change.values);
     if (row.isStored) return posted == before ? 0 : int{RV_WEB_FAILED};
     before = posted;
+    rows_.setNewRow(number, row);
     const Place place = placeOf({row.id, change.row});
     if (place.row < 0) return RV_WEB_FAILED;
     setValues(place, change.kind == Kind::InsertRow ? withoutNulls(change.values) : change.values);
@@ -221,7 +224,7 @@ int PostedChanges::insertRow(const PostedChange& change) {
     if (row < 0) return RV_WEB_FAILED;
     const std::int32_t number = checks_ ? change.nameOnPage : change.row;
     const std::uint32_t id = instance_.table->data().buffer(buffer)[static_cast<std::size_t>(row)]->id;
-    if (!checks_ || number >= 0) rows_.addNewRow(number, {.id = id, .inserted = hashOf(change.values)});
+    if (!checks_ || number >= 0) rows_.setNewRow(number, {.id = id, .inserted = hashOf(change.values)});
     setValues({row, buffer}, withoutNulls(change.values));
     return 0;
 }

@@ -51,7 +51,7 @@ class PostedChanges {
     void applyAll(std::span<const PostedChange>);
     int applyOne(const PostedChange&, PostedRows::Row);
     std::u16string_view actionOf(const PostedChange&) const;
-    int repeatChange(const PostedChange&, ServedPages::NewRow&);
+    int repeatChange(const PostedChange&, std::int32_t number, ServedPages::NewRow);
     int insertRow(const PostedChange&);
     int modifyRow(const PostedChange&, PostedRows::Row);
     int deleteRow(PostedRows::Row);

@@ -54,11 +54,11 @@ std::u16string PostedRows::keyText(const std::vector<PostedValue>& key) const {
     return text += u')';
 }
 
-ServedPages::NewRow* PostedRows::newRow(std::int32_t number) const {
+const ServedPages::NewRow* PostedRows::newRow(std::int32_t number) const {
     if (const auto used = page_.usedRows.find(number); used != page_.usedRows.end()) return &used->second;
     if (!page_.newRows) return nullptr;
     const auto found = page_.newRows->find(number);
-    return found == page_.newRows->end() ? nullptr : &(page_.usedRows[number] = found->second);
+    return found == page_.newRows->end() ? nullptr : &found->second;
 }
 
 PostedRows::Row PostedRows::findPosted(const PostedChange& change) const {

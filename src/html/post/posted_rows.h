@@ -23,8 +23,8 @@ class PostedRows {
 
     bool haveKeys() const { return haveKeys_; }
     // Returns the new row that has this number on the page, or null.
-    ServedPages::NewRow* newRow(std::int32_t number) const;
-    void addNewRow(std::int32_t number, ServedPages::NewRow row) { page_.usedRows[number] = row; }
+    const ServedPages::NewRow* newRow(std::int32_t number) const;
+    void setNewRow(std::int32_t number, ServedPages::NewRow row) { page_.usedRows[number] = row; }
 
     struct Row {
         std::uint32_t id = 0;  // 0: the row no longer exists
