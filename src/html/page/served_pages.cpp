@@ -31,11 +31,12 @@ void ServedPages::setNewRows(NewRows rows) {
     page.newRows = std::make_shared<NewRows>(std::move(rows));
 }
 
+// Pages that share their new rows are adjacent, so each row is only processed once.
 template <typename Work>
-void ServedPages::forEachNewRow(Work work) {
-    const NewRows* previous = nullptr;
-    for (const std::uint64_t number : pagesInTurn) {
-        Page& page = pages[number];
+static void forEachNewRow(ServedPages& served, Work work) {
+    const ServedPages::NewRows* previous = nullptr;
+    for (const std::uint64_t number : served.pagesInTurn) {
+        ServedPages::Page& page = served.pages[number];
         for (auto& [place, row] : page.usedRows) work(row);
         if (!page.newRows || page.newRows.get() == previous) continue;
         for (auto& [place, row] : *page.newRows) work(row);
@@ -47,12 +48,12 @@ void ServedPages::keepTo(std::uint64_t generation) {
     if (std::exchange(rowsGeneration, generation) == generation) return;
     rowsNumber = newPageNumber();
     for (auto& [number, page] : pages) page.rows.reset();
-    forEachNewRow([](NewRow& row) { row.id = 0; });
+    forEachNewRow(*this, [](NewRow& row) { row.id = 0; });
 }
 
 void ServedPages::markStored(const std::unordered_set<std::uint32_t>& ids) {
     if (ids.empty()) return;
-    forEachNewRow([&](NewRow& row) { row.isStored = row.isStored || ids.contains(row.id); });
+    forEachNewRow(*this, [&](NewRow& row) { row.isStored = row.isStored || ids.contains(row.id); });
 }
 
 ServedPages& servedPages(RVInstance& instance) {

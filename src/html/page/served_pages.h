@@ -58,8 +58,6 @@ struct ServedPages {
     void keepTo(std::uint64_t generation);
     // Marks rows that an update has saved.
     void markStored(const std::unordered_set<std::uint32_t>& ids);
-    template <typename Work>
-    void forEachNewRow(Work);
     std::u16string searched;  // the criteria with which the rows were retrieved, as written in the context
 
     // The files of one XHTML session share a random number. The numbers in their names are the sum of it and
