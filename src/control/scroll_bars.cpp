@@ -233,14 +233,13 @@ void scrollDown(RVRowvaneCtrl& control, int code, int thumb) {
 }
 
 void scrollByNotch(RVRowvaneCtrl& control, Way way) {
-    constexpr int lines = 3;
     const bool isUp = way == Way::Up;
     const ReportView& view = control.view();
     if (PagePreview* preview = control.preview()) preview->showNumber(false);
     const std::int64_t page = positionAfter(control, isUp ? SB_PAGEUP : SB_PAGEDOWN);
     bool byPage = !control.preview() && view.layout.rowCount() > 0 &&
                   isHigherThanWindow(view, view.layout.lineAt(view.scrollY));
-    for (int line = 0; line < lines; ++line) {
+    for (int line = 0; line < linesPerNotch; ++line) {
         const std::int64_t next = positionAfter(control, isUp ? SB_LINEUP : SB_LINEDOWN);
         byPage |= isUp ? next <= page : next >= page;
         scrollTo(control, byPage ? page : next);  // sends an event, whose handler may delete rows

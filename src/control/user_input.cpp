@@ -19,14 +19,13 @@
 #include "paint/cell_buttons.h"
 #include "platform/window/input.h"
 #include "platform/window/message_queue.h"
+#include "platform/window/scroll_bar.h"
 #include "platform/window/update_region.h"
 #include "platform/window/window_messages.h"
 
 namespace rowvane {
 
 namespace {
-
-constexpr int wheelNotch = 120;
 
 Point pointOf(LParam lParam) {
     const auto packed = static_cast<std::uintptr_t>(lParam);

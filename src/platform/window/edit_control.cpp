@@ -184,13 +184,11 @@ LResult EditControl::handle(unsigned message, WParam wParam, LParam lParam) {
         case WM_VSCROLL:
             scrollTo(view().after(lowWord(wParam), highWord(wParam)));
             return 0;
-        case WM_MOUSEWHEEL: {
-            constexpr int wheelNotch = 120, linesPerNotch = 3;
+        case WM_MOUSEWHEEL:
             wheelRest_ += highWord(wParam) * linesPerNotch;
             scrollTo(view().after(SB_THUMBPOSITION, static_cast<int>(firstLine_) - wheelRest_ / wheelNotch));
             wheelRest_ %= wheelNotch;
             return 0;
-        }
         case WM_HSCROLL:
             scrolledX_ = viewAcross().after(lowWord(wParam), highWord(wParam));
             invalidateWindow(window(), Erase::Yes);

@@ -59,7 +59,6 @@ constexpr ListMessage listMessages[] = {
 class ListControl final : public Control {
     static constexpr std::uintptr_t followTimer = 2;
     static constexpr std::uint32_t followInterval = 100;
-    static constexpr int wheelNotch = 120, linesPerNotch = 3;
 
  public:
     ListControl(WindowHandle window, ListKind kind) : Control(window), kind_(kind) {}

@@ -4,6 +4,9 @@
 
 namespace rowvane {
 
+// The distance of one notch in WM_MOUSEWHEEL, and the number of lines by which it scrolls.
+inline constexpr int wheelNotch = 120, linesPerNotch = 3;
+
 // The state of a scroll bar at the edge of a window (SB_HORZ, SB_VERT) or of a window of the class
 // "SCROLLBAR" (SB_CTL).
 struct ScrollInfo {
