@@ -22,10 +22,7 @@ class CellDrag final : public Drag {
     CellDrag(RVRowvaneCtrl& control, Point at) : control_(control), pane_(paneAt(control.view(), at.x)) {
         RVInstance& instance = control.instance();
         const bool adds = keyIsDown(VK_CONTROL), extends = keyIsDown(VK_SHIFT) && !adds;
-        if (adds || extends)
-            kept_ = control.view().selectedCells.ranges();
-        else if (control.editor().isOpen())
-            edited_ = currentCell(instance).object;
+        if (adds || extends) kept_ = control.view().selectedCells.ranges();
         row_ = std::max(rvRowAtWindowY(control.view(), at.y), 0);
         start_ = inLayout(at);
         if (extends && !kept_.empty()) {
@@ -54,9 +51,7 @@ class CellDrag final : public Drag {
                 range.columns.push_back(object.get());
         }
         std::vector<RVCellRange> ranges = kept_;
-        // Don't select only the cell in which the user types.
-        const bool isEdited = row == row_ && range.columns == std::vector{edited_};
-        if (!range.columns.empty() && !isEdited) ranges.push_back(std::move(range));
+        if (!range.columns.empty()) ranges.push_back(std::move(range));
         control_.view().selectedCells.select(instance, std::move(ranges));
     }
 
@@ -89,7 +84,6 @@ class CellDrag final : public Drag {
     const Pane pane_;
     std::vector<RVCellRange> kept_;
     std::int32_t row_ = 0;
-    RVGob* edited_ = nullptr;
     Point start_;  // in coordinates of the layout, because the window may scroll
 };
 
