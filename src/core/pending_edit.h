@@ -55,6 +55,8 @@ class PendingEdit {
     // Called when the user comes from another control, or presses a button by key. If this selects or inserts
     // another record, the next key can begin an edit there without a pause.
     void followCommand() { followsCommand_ = true; }
+    // Called when a record was deleted. Even if the next record is new, the user hasn't chosen it.
+    void recordDeleted() { followsCommand_ = false; }
     // Called when the text was accepted or refused.
     void setRefused(bool isRefused) { isRefused_ = isRefused; }
     // Returns whether the user is about to correct a refused text, and returns false from then on.

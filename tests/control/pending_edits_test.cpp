@@ -115,14 +115,19 @@ TEST_F(PendingEdits, DoNotDelayTheNextRecord) {
 // After a deletion, the next record is current. The user hasn't selected it, and may expect a new one.
 TEST_F(PendingEdits, DoNotReplaceTheRecordAfterADeletedOne) {
     setInputTime(5000);
-    open(cell(1, 0) + uR"(button(band=header x="0" y="0" width="50" height="18" text="&Delete" action="10"))");
-    const std::u16string before = column(1);
-    click(window, {10, 30});
-    typeText(u"ab");
-    sendMessage(window, RV_MSG_ACCESS_KEY, u'd');
-    typeText(u"cd");
-    acceptText(*instance);
-    EXPECT_EQ(column(1), before.substr(2));
+    for (const bool isNew : {false, true}) {
+        open(cell(1, 0) +
+             uR"(button(band=header x="0" y="0" width="50" height="18" text="&Delete" action="10"))");
+        if (isNew) rvTableInsertRow(*instance, 2, RVBuffer::Primary);
+        const std::u16string before = column(1);
+        click(window, {10, 30});
+        typeText(u"ab");
+        sendMessage(window, RV_MSG_ACCESS_KEY, u'd');
+        typeText(u"cd");
+        acceptText(*instance);
+        EXPECT_EQ(column(1), before.substr(2)) << isNew;
+        destroyWindow(window);
+    }
 }
 
 // The program accepts the text after each letter. The accepted value can have another text form.
