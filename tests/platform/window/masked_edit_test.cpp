@@ -564,9 +564,9 @@ TEST_F(MaskedEditTest, CopiesAndCutsAWholeDateIfNothingIsSelected) {
 }
 
 TEST_F(MaskedEditTest, APastedDateOrTimeReplacesTheOldOneAtAnyCaret) {
-    const auto paste = [&](std::size_t caret, const char16_t* copied) {
+    const auto paste = [&](std::size_t caret, const char16_t* copied, bool selectsAll = false) {
         edit->setValue(shrDateTimeMake(2027, 3, 15, 8, 30, 0));
-        sendMessage(window, EM_SETSEL, caret, static_cast<LParam>(caret));
+        sendMessage(window, EM_SETSEL, caret, selectsAll ? -1 : static_cast<LParam>(caret));
         Clipboard::setText(copied);
         sendMessage(window, WM_PASTE);
     };
@@ -591,6 +591,12 @@ TEST_F(MaskedEditTest, APastedDateOrTimeReplacesTheOldOneAtAnyCaret) {
             EXPECT_EQ(text(), result) << caret;
         }
     }
+    make({.mask = u"d.m.yyyy h:mm", .kind = Kind::DateTime});
+    paste(0, u"5.1.2026", true);
+    EXPECT_EQ(text(), u"5.1.2026 8:30");
+    make({.mask = u"hh:mm dd.mm.yyyy", .kind = Kind::DateTime});
+    paste(6, u"05.01.2026");
+    EXPECT_EQ(text(), u"08:30 05.01.2026");
     make({.mask = u"yyyy-mm-dd hh:mm", .kind = Kind::DateTime});
     paste(13, u":50");
     EXPECT_EQ(text(), u"2027-03-15 08:50") << "a part is inserted";
