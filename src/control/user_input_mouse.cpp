@@ -150,8 +150,7 @@ bool UserInput::enterCellAt(PressedPlace& place) {
     const EditCell current = currentCell(instance);
     // A press just beside a cell makes it current, but can also begin to select cells.
     const Point nearest = nearestPointInObject(view, place.at());
-    const auto cell =
-        rvHitTestItem(view, nearest, {current.row, static_cast<RVColumnGob*>(current.object)});
+    const auto cell = rvHitTestItem(view, nearest, {current.row, static_cast<RVColumnGob*>(current.object)});
     const bool isInCell = cell && nearest == place.at();
     const std::int32_t row = cell ? cell->row : rvHitTestRowColumn(view, place.at()).row;
     RVColumnGob* object = cell ? cell->column : nullptr;

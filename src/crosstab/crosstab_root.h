@@ -80,8 +80,8 @@ std::unique_ptr<RVInstance> makeSourceReport(const RVInstance& crosstab);
 bool takeSourceReport(RVInstance& crosstab, std::unique_ptr<RVInstance> source);
 
 // Computes rows and columns from the source rows. If there are none, the crosstab gets the columns
-// `withoutRows`, unless its lists have changed. Returns false and shows a message if the definition doesn't fit
-// the source rows.
+// `withoutRows`, unless its lists have changed. Returns false and shows a message if the definition doesn't
+// fit the source rows.
 bool calculateCrosstab(RVCrosstabRV&, std::vector<RVCrosstabRV::Headers> withoutRows = {});
 
 // Returns the text that identifies a group of columns at a level of the headers. Level 1 is the innermost

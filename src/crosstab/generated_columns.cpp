@@ -397,8 +397,8 @@ int Builder::levelsEndingWith(int group) const {
     return static_cast<int>(std::ssize(own)) - same;
 }
 
-// Compiles all expressions for the new columns. If a sort key or the filter uses a missing column, the order or
-// the filter is kept as text. It has no effect until the column exists again.
+// Compiles all expressions for the new columns. If a sort key or the filter uses a missing column, the order
+// or the filter is kept as text. It has no effect until the column exists again.
 void Builder::compileExpressions(RVSyntaxContext& context) {
     RVTableSource& source = instance_.table->source;
     const std::vector<SortKey> sort = source.sort;

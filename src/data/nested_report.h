@@ -205,8 +205,8 @@ int rvNestedRowCount(const RVInstance&);
 
 // Removes what belongs to the current rows of a crosstab, and returns it. Returns null for other reports.
 Owned<CrosstabContent> takeContent(RVInstance&);
-// Restores it, before the crosstab shows these rows again. The crosstab can be without rows afterwards. Returns
-// false if the definition has got other lists, so that the rows must be computed again.
+// Restores it, before the crosstab shows these rows again. The crosstab can be without rows afterwards.
+// Returns false if the definition has got other lists, so that the rows must be computed again.
 bool putContent(RVInstance& crosstab, Owned<CrosstabContent>);
 
 }  // namespace rowvane

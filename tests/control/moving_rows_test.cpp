@@ -321,7 +321,8 @@ TEST_F(MovingRows, RecordsInACollapsedTreeNodeAreNotDeleted) {
     EXPECT_EQ(rows(), u"A1 B2 C3 D4 ");
 }
 
-// If the rows get another order, the nodes are collapsed. The user can't type into a record that isn't visible.
+// If the rows get another order, the nodes are collapsed. The user can't type into a record that isn't
+// visible.
 TEST_F(MovingRows, AFoundRecordStaysCurrentInItsTreeNode) {
     for (const char16_t* sort : {u"", u"a D", u"if(a = 'C', 1, 2) A, a D"}) {
         openNamed(cell(1, 1), u"processing=8",

@@ -68,8 +68,8 @@ std::u16string messageOf(RVInstance& instance, RVAttribute message, int row,
     return text;
 }
 
-// Returns a sentence for the message about a text that is too long for its column. Returns an empty string for
-// others, and if the column has a list that translates texts: they can be longer than their values.
+// Returns a sentence for the message about a text that is too long for its column. Returns an empty string
+// for others, and if the column has a list that translates texts: they can be longer than their values.
 std::u16string explainLength(const RVTableBlock& table, int column, std::u16string_view text) {
     const RVColumnDef& definition = table.column(column);
     const auto isTranslated = [](const RVCodeTable::Entry& entry) { return entry.display != entry.data; };

@@ -287,8 +287,9 @@ std::u16string pageContext(RVInstance& instance, const PageSettings& settings) {
         writeSearch(context, instance, served);
         if (isTooLong(start)) {
             context.resize(start);
-            // Without key columns, a new control must not apply the changes: it can't repeat the search, so the
-            // row numbers would refer to other rows. This search always fails, so that it refuses the page.
+            // Without key columns, a new control must not apply the changes: it can't repeat the search, so
+            // the row numbers would refer to other rows. This search always fails, so that it refuses the
+            // page.
             if (!hasKeyColumns(*instance.table)) context += u"(Query 999999 () ())(Retrieve )";
         }
         ContextWriter writer(instance, context);

@@ -164,7 +164,8 @@ TEST_F(Program, PlacesTheSameTitleAndFooterInAllStyles) {
 TEST_F(Program, ShowsEachColumnByWhichAGridTreeIsGrouped) {
     run("-d staff.db -c 'SELECT dept, amt, 7 AS other FROM staff' -y 'style(type=gridtree) group(1 2)' "
         "-o made.pdf; pdftotext made.pdf made.txt");
-    EXPECT_THAT(content("made.txt"), testing::AllOf(testing::HasSubstr("Zürich"), testing::HasSubstr("20.5")));
+    EXPECT_THAT(content("made.txt"),
+                testing::AllOf(testing::HasSubstr("Zürich"), testing::HasSubstr("20.5")));
 }
 
 TEST_F(Program, CreatesReportsThatOnlyContainADocument) {
