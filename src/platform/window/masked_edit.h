@@ -97,7 +97,7 @@ class MaskedEdit final : public EditControl {
     std::optional<EditMask::Value> valueInMask();
     bool beginsNumber(std::u16string_view text, std::size_t caret) const;
     void typeNumber(std::u16string_view replacement, bool canUndo);
-    void selectReplacedDate(std::u16string_view pasted);
+    std::size_t selectReplacedDate(std::u16string_view pasted);
     // Begin a new input. The first function returns the text of the value, which the caller has to show.
     std::u16string beginInput(const EditMask::Value& value);
     void beginInputWithText(std::u16string_view text);

@@ -594,6 +594,11 @@ TEST_F(MaskedEditTest, APastedDateOrTimeReplacesTheOldOneAtAnyCaret) {
     make({.mask = u"d.m.yyyy h:mm", .kind = Kind::DateTime});
     paste(0, u"5.1.2026", true);
     EXPECT_EQ(text(), u"5.1.2026 8:30");
+    typeText(u"9:15");
+    EXPECT_EQ(text(), u"5.1.2026 9:15");
+    make({.mask = u"m/d/yyyy h:mm am/pm", .kind = Kind::DateTime});
+    paste(0, u"1/5/2026", true);
+    EXPECT_EQ(text(), u"1/5/2026 8:30 am");
     make({.mask = u"hh:mm dd.mm.yyyy", .kind = Kind::DateTime});
     paste(6, u"05.01.2026");
     EXPECT_EQ(text(), u"08:30 05.01.2026");
