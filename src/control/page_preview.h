@@ -42,6 +42,8 @@ class PagePreview {
     int sheets() const;
     int sheetsAcross() const { return pages_.sheetsAcross(); }
     int sheet() const { return sheet_; }
+    // Returns the visible page, from 0. It can have several sheets.
+    int currentPage() const { return sheet_ / sheetsAcross(); }
     int sheetOfRow(std::int32_t row) const;
     int positionOf(int sheet) const;
     // Shows or hides the page number, which is visible while the user drags the scroll bar.
@@ -64,7 +66,7 @@ class PagePreview {
 
     double scale() const;  // pixels of the window for each pixel of the printer
     Margin marginAt(Point) const;
-    void turn() { pages_.turnTo(sheet_ / sheetsAcross(), sheet_ % sheetsAcross()); }
+    void turn() { pages_.turnTo(currentPage(), sheet_ % sheetsAcross()); }
 
     ReportView& view_;
     PrintedPages pages_{view_};

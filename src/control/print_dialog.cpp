@@ -134,7 +134,7 @@ void begin(WindowHandle dialog, RVInstance& instance) {
 int currentPage(RVInstance& instance) {
     RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
     const PagePreview* preview = control ? control->preview() : nullptr;
-    return preview ? preview->sheet() / preview->sheetsAcross() + 1 : 0;
+    return preview ? preview->currentPage() + 1 : 0;
 }
 
 void apply(WindowHandle dialog, RVInstance& instance, State& state) {
