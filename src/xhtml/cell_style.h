@@ -40,13 +40,11 @@ class CellStyles {
 
  private:
     std::u16string font(const RealFont&) const;
-    bool isOwnBackground(const CellAppearance&) const;
     // Returns whether the user's setting for thin borders applies to a border. Such a border has no negative
     // margin. Instead, the object is moved by the width of the border.
     bool isThinned(BorderStyle) const;
 
     const PageUnits units_;
-    const Color reportColor_;
     const bool isGridLike_, isInsideOther_, thinsBorders_;
 };
 
