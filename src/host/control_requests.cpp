@@ -165,10 +165,23 @@ RVInstance* childReport(RVInstance& instance, std::u16string_view name) {
     return report && instance.table->rowCount() > 0 ? list.filledReport(instance, column) : report;
 }
 
+// Returns the graph of which the host program is being notified, or null. It may have no name, or the same one as
+// another graph.
+RVGob* newGraph(const RVInstance& instance, std::u16string_view name) {
+    for (const RVBand* band : instance.bands())
+        for (const auto& object : band->objects()) {
+            if (object->kind() != RVGobKind::Graph || object->name != name) continue;
+            const auto& made = static_cast<const RVGraphGob&>(*object).made;
+            if (made && made->isNew) return &*object;
+        }
+    return nullptr;
+}
+
 // Returns the graph of a report. Returns null if it hasn't been drawn for the present rows, unless `make` is
 // true.
 RVGraphHandle graphNamed(RVInstance& instance, std::u16string_view name, bool make) {
-    RVGob* object = instance.findObject(toLower(name));
+    RVGob* object = newGraph(instance, toLower(name));
+    if (!object) object = instance.findObject(toLower(name));
     if (!object || object->kind() != RVGobKind::Graph) return nullptr;
     auto& gob = static_cast<RVGraphGob&>(*object);
     if (make && !isInHostCallback(instance)) {
