@@ -72,7 +72,6 @@ function RV_numberIn(text) {
 Object.assign(HTRV_RowvaneClass.prototype, {
     startPaging() {
         this.pageSize = this.settings.pageSize ?? Math.max(this.lastRow - this.firstRow + 1, 1);
-        if (this.renderFormat > 0) this.orderBands();
         this.showRows();
     },
 
@@ -156,18 +155,6 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         const covering = ["_background", "_foreground"].map((part) => this.name + part);
         return [...this.area.querySelectorAll("[data-region]")].filter(
             (band) => !covering.includes(band.id) && !band.closest("template"));
-    },
-
-    // Sorts the elements of the bands by their positions. If the page was generated from data, its rows are
-    // after all other bands.
-    orderBands() {
-        const bands = this.stackedBands(), tops = new Map(bands.map((band) => [band, band.offsetTop]));
-        const ordered = [...bands].sort((a, b) => tops.get(a) - tops.get(b));
-        if (ordered.every((band, index) => band === bands[index])) return;
-        const start = document.createComment("");
-        bands[0].before(start);
-        start.after(...ordered);
-        start.remove();
     },
 
     // Moves the visible bands together, if each band has its own position.
