@@ -77,10 +77,6 @@ std::runtime_error modifyError(RVHandle control, const std::string& reason, cons
 std::runtime_error retrieveError(RVHandle control, const std::vector<std::string>& arguments,
                                  bool isGenerated) {
     constexpr int crosstab = 4, composite = 5;
-    const std::string noSource = "!";
-    if (rvInfoProcessType(control) == composite && propertyOf(control, "rowvane.table.select") == noSource)
-        return std::runtime_error(
-            "A report that only contains other reports needs unbound=\"yes\" in its table statement.");
     std::string asked;
     for (const std::string& column : namesIn(control, "rowvane.table.columns"))
         if (propertyOf(control, column + ".criteria.dialog") == "yes")
@@ -103,6 +99,10 @@ std::runtime_error retrieveError(RVHandle control, const std::vector<std::string
     if (count < arguments.size())
         return std::runtime_error("There are too many arguments. The arguments of the report are: " +
                                   (known.empty() ? "none" : known) + ".");
+    const std::string noSource = "!";
+    if (rvInfoProcessType(control) == composite && propertyOf(control, "rowvane.table.select") == noSource)
+        return std::runtime_error(
+            "A report that only contains other reports needs unbound=\"yes\" in its table statement.");
     char16_t reason[256] = {};
     const bool isRefused = rvGetDBError(control, reason, std::size(reason)) == 0;
     std::string advice =
