@@ -47,7 +47,10 @@ const std::vector<Format>& formats() {
          "hidden rows and columns",
          RV_SAVE_SNAPSHOT},
         {"rv", "the definition of the report, as text that you can edit", Format::definition},
-        {"qfl", "a library file: the definition is compiled, and added under its name", Format::library},
+        {"qfl",
+         "a library file: the definition is compiled, and added under its name. To add a generated report, "
+         "save it as .rv first. Otherwise, it gets the name of the library, and replaces the previous one",
+         Format::library},
     };
     return all;
 }

@@ -772,8 +772,9 @@ TEST_F(Program, ChangesADefinitionInItsPlace) {
     EXPECT_EQ(content("list.rv"), before);
     EXPECT_EQ(run(change), "");
     EXPECT_EQ(run("list.rv -q 'a.width rowvane.data'"), "70\n3\r\n2\r\n1\n");
-    EXPECT_EQ(run("list.rv -o reports.qfl"), "");
-    EXPECT_EQ(run("-L reports.qfl list"), "3\r\n2\r\n1\n");
+    std::filesystem::copy_file(folder + "list.rv", folder + "list.2025.rv");
+    EXPECT_EQ(run("list.2025.rv -o reports.qfl") + run("-L reports.qfl list.2025 -o copy.qfl"), "");
+    EXPECT_EQ(run("-L copy.qfl list.2025"), "3\r\n2\r\n1\n");
     std::ofstream(folder + "more.csv") << "7\n";
     EXPECT_EQ(run("list.rv -i more.csv -o copy.png -o copy.rv"), "");
     EXPECT_EQ(run("copy.rv -q 'rowvane.print.filename rowvane.data'"), "a~~b.pdf\n3\r\n2\r\n1\n");
@@ -901,7 +902,8 @@ TEST_F(Program, KeepsDefinitionsInALibrary) {
         report(band=detail x="0" y="0" width="90" height="30"
             dataobject="staff" nest_arguments=(("14 + id"))))";
     EXPECT_EQ(run("staff.rv -o reports.qfl") + run("all.rv -o reports.qfl"), "");
-    for (const char* name : {"staff.rv", "all.rv"}) std::filesystem::remove(folder + name);
+    std::filesystem::remove(folder + "all.rv");
+    std::ofstream(folder + "staff.rv") << "a draft, which the library doesn't use";
     EXPECT_EQ(run("-L reports.qfl staff -d staff.db -a 15 -s 'amt D'"), "B\t30\r\nZürich\t20.5\n");
     // The report contains another report of the library.
     EXPECT_EQ(run("--library reports.qfl all -d staff.db -o all.pdf"), "");
