@@ -216,34 +216,6 @@ bool sortGroups(RVInstance& instance, std::int32_t level) {
     return true;
 }
 
-// Returns the visible rows together with the hidden ones. Each hidden row follows the nearest row that was
-// before it when it was hidden, and that still exists.
-RVDataBuffer withHiddenRows(const RowSet& rows) {
-    std::unordered_map<std::uint32_t, std::size_t> places;
-    std::unordered_map<std::uint32_t, RVRowRecord*> hidden;
-    for (const RVRowRecord* row : rows.primary) places.emplace(row->id, places.size() + 1);
-    for (RVRowRecord* row : rows.filtered) hidden.emplace(row->id, row);
-    std::vector<std::pair<std::size_t, RVRowRecord*>> reinserted;
-    std::size_t place = 0;
-    for (const std::uint32_t id : rows.orderBeforeFilter) {
-        if (const auto shown = places.find(id); shown != places.end())
-            place = shown->second;
-        else if (const auto row = hidden.extract(id))
-            reinserted.emplace_back(place, row.mapped());
-    }
-    for (RVRowRecord* row : rows.filtered)
-        if (hidden.contains(row->id)) reinserted.emplace_back(rows.primary.size(), row);
-    std::ranges::stable_sort(reinserted, {}, &std::pair<std::size_t, RVRowRecord*>::first);
-
-    RVDataBuffer all;
-    auto next = reinserted.begin();
-    for (place = 0; place <= rows.primary.size(); ++place) {
-        if (place > 0) all.push_back(rows.primary[place - 1]);
-        for (; next != reinserted.end() && next->first == place; ++next) all.push_back(next->second);
-    }
-    return all;
-}
-
 bool isGiven(const RVAttribute& filter) {
     return filter != nullptr;
 }
@@ -414,6 +386,32 @@ bool rvFilterSet(RVInstance& instance, std::u16string_view text) {
     instance.table->source.filter = std::move(filter);
     instance.table->source.filterChanged = true;
     return true;
+}
+
+RVDataBuffer withHiddenRows(const RowSet& rows) {
+    std::unordered_map<std::uint32_t, std::size_t> places;
+    std::unordered_map<std::uint32_t, RVRowRecord*> hidden;
+    for (const RVRowRecord* row : rows.primary) places.emplace(row->id, places.size() + 1);
+    for (RVRowRecord* row : rows.filtered) hidden.emplace(row->id, row);
+    std::vector<std::pair<std::size_t, RVRowRecord*>> reinserted;
+    std::size_t place = 0;
+    for (const std::uint32_t id : rows.orderBeforeFilter) {
+        if (const auto shown = places.find(id); shown != places.end())
+            place = shown->second;
+        else if (const auto row = hidden.extract(id))
+            reinserted.emplace_back(place, row.mapped());
+    }
+    for (RVRowRecord* row : rows.filtered)
+        if (hidden.contains(row->id)) reinserted.emplace_back(rows.primary.size(), row);
+    std::ranges::stable_sort(reinserted, {}, &std::pair<std::size_t, RVRowRecord*>::first);
+
+    RVDataBuffer all;
+    auto next = reinserted.begin();
+    for (place = 0; place <= rows.primary.size(); ++place) {
+        if (place > 0) all.push_back(rows.primary[place - 1]);
+        for (; next != reinserted.end() && next->first == place; ++next) all.push_back(next->second);
+    }
+    return all;
 }
 
 void rvFilterApply(RVInstance& instance) {

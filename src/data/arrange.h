@@ -2,6 +2,8 @@
 
 #include <string_view>
 
+#include "core/rows/row_set.h"
+
 namespace rowvane {
 
 class RVInstance;
@@ -30,6 +32,9 @@ bool rvFilterSet(RVInstance&, std::u16string_view text);
 // Moves rows that don't pass the filter to the filter buffer. If the filter has changed, the rows in that
 // buffer are tested again.
 void rvFilterApply(RVInstance&);
+// Returns the visible rows together with the hidden ones. Each hidden row follows the nearest row that was
+// before it when it was hidden, and that still exists.
+RVDataBuffer withHiddenRows(const RowSet&);
 // Filters the rows at the request of the user or the host program. First accepts pending edits and retrieves
 // the remaining rows. If this hides visible rows, the first row becomes the current one. Otherwise, the
 // current record stays current. Returns the number of hidden rows. Returns -1 if an edit was refused, the

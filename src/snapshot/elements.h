@@ -17,6 +17,7 @@ namespace element {
 inline constexpr char16_t format[] = u"FSInfo";
 inline constexpr char16_t source[] = u"source", object[] = u"object";  // the definition as text, and compiled
 inline constexpr char16_t origins[] = u"RSM";
+inline constexpr char16_t order[] = u"row_order";  // of all rows, with those that the filter hides
 inline constexpr char16_t documents[] = u"olestg";
 inline constexpr char16_t reports[] = u"rvstg", reportList[] = u"rvlookup";  // nested reports
 

@@ -6,6 +6,7 @@
 
 #include "core/rich_text.h"
 #include "core/rows/table_block.h"
+#include "data/arrange.h"
 #include "objects/ole_gob.h"
 #include "platform/values/byte_writer.h"
 #include "snapshot/load_snapshot.h"
@@ -104,6 +105,23 @@ TEST(Snapshot, RestoresAllRowsOrNone) {
     replaceStream(*storage, u"original_data", originals);
     EXPECT_TRUE(loadData(*loaded, *storage));
     EXPECT_EQ(loaded->table->rowCount(), 0);
+}
+
+TEST(Snapshot, ReturnsHiddenRowsToTheirPlaces) {
+    auto instance = compileReport(uR"(
+        release 9; rowvane(units=1) table(column=(type=long name=a dbname="a") filter="a = 2 or a = 5")
+        data(1,2,3,4,5,6))");
+    arrangeRows(*instance);
+    for (const RowStates states : {RowStates::Without, RowStates::With}) {
+        const Held<RVStgStorage> storage = rvStgCreateInMemory();
+        ASSERT_TRUE(SaveHLXToStorage(*instance, *storage, states));
+        auto loaded = loadSnapshot(*storage, nullptr);
+        ASSERT_TRUE(loaded && loadData(*loaded, *storage));
+        EXPECT_EQ(rowsOf(*loaded), "data( 2, 5,) ");
+        ASSERT_TRUE(rvFilterSet(*loaded, u"a > 1"));
+        rvFilterApply(*loaded);
+        EXPECT_EQ(rowsOf(*loaded), "data( 2, 3, 4, 5, 6,) ");
+    }
 }
 
 TEST(Snapshot, ReadsRowsOfOlderVersionsAndOtherMachines) {
