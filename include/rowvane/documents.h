@@ -91,14 +91,15 @@ typedef struct RVDocumentServer {
      * if the bytes are a document of another server; the next server is tried then. */
     void *(*load)(void *context, RVDocumentHandle place, const void *bytes, size_t length);
     void (*close)(void *document);
-    /* Gets the bytes to store. They must remain valid until the next call. Returns 0 if there are none. */
+    /* Gets the bytes to store. They must remain valid until the next call. Returns 0 if it failed. If the user has
+     * erased a whole drawing, `length` is 0. */
     int32_t (*contents)(void *document, const void **bytes, size_t *length);
     /* Draws the document into a transparent picture. */
     int32_t (*draw)(void *document, const RVPixels *pixels, int32_t dotsPerInch);
 
     /* Creates a new document, either of the class `className`, under which the server is registered, or from the
-     * template `fileName`. The other string is null. Returns the pointer for the other functions, or null if it failed.
-     */
+     * template `fileName`. The other string is null. Both are null for a drawing. Returns the pointer for the other
+     * functions, or null if it failed. */
     void *(*create)(void *context, RVDocumentHandle place, const char16_t *className, const char16_t *fileName);
     /* Opens the document for editing, at this position in the window of the control. */
     int32_t (*activate)(void *document, RVHandle window, const RVRect *place);

@@ -77,7 +77,7 @@ Status activateDocument(RVInstance& instance, RVDocumentGob& gob, std::int32_t r
     if (Status came = cell->fetch(); !came) return came;
     ShownDocument& shown = openDocument(*cell);
     ProgramDocumentPointer document = shown.program;
-    if (!document && !cell->content()) document = newDocument(*cell, shown);
+    if (!document && shown.content == 0) document = newDocument(*cell, shown);
     if (!document) return nobody;
     const RVDocumentHandle handle = handleOf(instance, shown);
     if (gob.kind() == RVGobKind::InkPicture)

@@ -21,6 +21,9 @@ struct DocumentCell {
 
     // Returns null if the cell is empty or its content hasn't been loaded from the database.
     const RVBlobValue* content() const;
+    // Returns the generation of the content, or 0 if the cell is empty. It can still have a background
+    // picture.
+    std::uint64_t contentGeneration() const;
     bool isLeft() const;
     // Loads the content from the database, and waits if necessary.
     Status fetch() const;
