@@ -209,6 +209,25 @@ void addTypes(GtkFileChooser* chooser, const RVFileQuestion& question) {
     }
 }
 
+// Returns whether a name ends with the ending of a type, or with one that the user may have chosen for
+// another program, such as "dat". Dates and "Dr. Smith" aren't endings, and "xlsx" would be wrong for each
+// type.
+bool hasEnding(const std::string& path, const RVFileQuestion& question) {
+    const std::size_t dot = path.find_last_of("./");
+    if (dot == path.npos || path[dot] == '/') return false;
+    const std::string ending = path.substr(dot + 1);
+    constexpr std::size_t usualLength = 3;
+    if (ending.size() <= usualLength &&
+        std::ranges::all_of(ending, [](char sign) { return g_ascii_isalpha(sign); }))
+        return true;
+    gchar* lower = g_ascii_strdown(ending.c_str(), -1);
+    const std::string pattern = "*." + std::string(lower);
+    g_free(lower);
+    return std::any_of(question.types, question.types + question.typeCount, [&](const auto& type) {
+        return (toUtf8(type.pattern) + ";").find(pattern + ";") != std::string::npos;
+    });
+}
+
 // Appends the ending of the chosen type if the name has none.
 std::string completed(const std::string& path, std::int32_t type, const RVFileQuestion& question) {
     std::string ending = toUtf8(question.ending);
@@ -217,8 +236,7 @@ std::string completed(const std::string& path, std::int32_t type, const RVFileQu
         const std::string first = patterns.substr(0, patterns.find(';'));
         if (first.starts_with("*.") && first != "*.*") ending = first.substr(2);
     }
-    const bool hasOne = path.find('.', path.rfind('/') + 1) != path.npos;
-    return ending.empty() || hasOne ? path : path + "." + ending;
+    return ending.empty() || hasEnding(path, question) ? path : path + "." + ending;
 }
 
 bool mayReplace(GtkWidget* chooser, const std::string& path) {
