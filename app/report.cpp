@@ -478,6 +478,8 @@ bool Report::checkRequiredValues() {
 }
 
 bool Report::save() {
+    // While the search criteria are visible, the action does nothing.
+    if (property("rowvane.querymode") == "yes") modify("rowvane.querymode=no");
     if (!checkRequiredValues()) return false;
     const std::intptr_t result = rvRunAction(control_.get(), RV_ACTION_UPDATE);
     if (result != RV_ERR_COLUMN) return result == RV_DONE;
