@@ -1,6 +1,7 @@
 #include "data/row_events.h"
 
 #include <algorithm>
+#include <tuple>
 #include <utility>
 
 #include "core/control_view.h"
@@ -158,6 +159,13 @@ void rowsReplaced(RVInstance& instance, CurrentRow current) {
             table.rowHeights.clear();
             member.selectedRows.clear();
         }
+        // Expressions and inner reports of a control that shares rows need the arguments, too.
+        const RVTableSource& source = rowsOwner(member).table->source;
+        const auto declared = [](const RVArgument& argument) {
+            return std::tie(argument.name, argument.type);
+        };
+        if (std::ranges::equal(table.source.arguments, source.arguments, {}, declared, declared))
+            table.source.argumentValues = source.argumentValues;
         rvGroupsRecalc(member);
         notifyViews(member, [](ControlView& view) { view.rowsReplaced(); });
         followCurrentRow(member, currentDataRow(member));

@@ -244,6 +244,24 @@ TEST_F(SharedRows, CanBeChangedWhileTheListIsInQueryMode) {
     EXPECT_EQ(rvRowCount(form), 301);
 }
 
+TEST_F(SharedRows, BringTheirArguments) {
+    const std::u16string source = u"arguments=((\"least\", number))";
+    rvFree(list);
+    list = make(source);
+    rvSetTrans(list, connection);
+    form = make(source);
+    for (const char16_t* least : {u"7", u"8"}) {
+        const double value = *least - u'0';
+        const RVRetrieveArgument argument{RV_NUMBER, -1, &value};
+        const RVRetrieveArgs arguments{1, &argument};
+        ASSERT_GT(rvRetrieve(list, &arguments, 0), 0);
+        ASSERT_EQ(rvShareData(list, form), 0);
+        char16_t* known = rvDescribe(form, u"evaluate('least', 1)");
+        EXPECT_EQ(std::u16string(known), least);
+        rvStgFree(form, known);
+    }
+}
+
 // The event handler is notified of each row that is retrieved. It reads totals and changes the row.
 TEST_F(SharedRows, CanBeTotaledDuringTheRetrieve) {
     run("DELETE FROM t WHERE id > 9");
