@@ -40,7 +40,7 @@ int widestValue(const RVColumnDef& column) {
         case RVColumnType::Char: {
             // Text columns without a real limit usually contain names.
             constexpr int any = 255, usual = 30, shortest = 21;
-            if (column.length >= any) return usual;
+            if (column.length >= any || column.length == 0) return usual;
             // Short columns often contain codes of capitals and digits, which are wider than most letters.
             return std::max(column.length, std::min(column.length * 3 / 2, shortest - 1)) + 1;
         }
@@ -77,13 +77,16 @@ ResultColumn columnOf(const RVColumnDef& column, int number, const DbColumn& res
 ResultColumn columnOf(const DescribedColumn& described, std::u16string name, RVTableBlock& table) {
     const bool isComputed = !described.expression.empty();
     const std::u16string title = literalText(shrMakeLabel(described.name));
+    const int length = described.type == RVColumnType::Decimal ? described.decimals : described.characters;
     ResultColumn result{.name = name,
                         .heading = described.heading.empty() ? title : described.heading,
                         .label = described.heading.empty() ? title + u':' : described.heading,
                         .expression = described.expression,
                         .isNumber = isNumber(described.type),
                         .isSummed = isNumber(described.type),
-                        .characters = described.characters,
+                        .characters = described.characters > 0
+                                          ? described.characters
+                                          : widestValue({.type = described.type, .length = length}),
                         .width = described.width,
                         .attributes = described.attributes,
                         .headingAttributes = described.headingAttributes};
@@ -94,7 +97,7 @@ ResultColumn columnOf(const DescribedColumn& described, std::u16string name, RVT
     column.databaseName = described.name;
     column.databaseAlias = described.alias;
     column.type = described.type;
-    column.length = described.type == RVColumnType::Decimal ? described.decimals : described.characters;
+    column.length = length;
     column.key = described.key;
     column.values = described.values;
     table.addColumn(std::move(column));

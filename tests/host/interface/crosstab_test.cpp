@@ -241,8 +241,9 @@ TEST(CrosstabInterface, ReplacesTheListsOfACrosstab) {
 TEST(CrosstabInterface, WritesADefinitionForDescribedColumns) {
     const RVSyntaxGenColumn columns[] = {
         {.name = u"id", .heading = u"No.", .type = RV_LONG, .characters = 10},
-        {.name = u"name", .type = RV_TEXT, .characters = 20}};
-    const RVSyntaxGenDesc description{.columns = columns, .columnCount = 2};
+        {.name = u"name", .type = RV_TEXT, .characters = 20},
+        {.name = u"paid", .type = RV_DATE}};
+    const RVSyntaxGenDesc description{.columns = columns, .columnCount = 3};
     char16_t error[256];
     char16_t* text = rvSyntaxFromDesc(&description, u"SELECT id, name FROM emp", nullptr, 0, nullptr, error);
     ASSERT_NE(text, nullptr);
@@ -251,6 +252,9 @@ TEST(CrosstabInterface, WritesADefinitionForDescribedColumns) {
     char16_t* heading = rvDescribe(control, u"id_t.text name_t.text");
     EXPECT_EQ(std::u16string(heading), u"No.\nName");
     rvStgFree(control, heading);
+    char16_t* width = rvDescribe(control, u"paid.width");
+    EXPECT_GT(std::u16string(width).size(), 1u);
+    rvStgFree(control, width);
     EXPECT_EQ(rvSyntaxFromDesc(&description, nullptr, nullptr, 0, u"style(type=bogus)", error), nullptr);
     EXPECT_EQ(std::u16string(error), u"Style string 'style(type=bogus)' is not valid.");
     rvFree(control);
