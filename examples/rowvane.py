@@ -7,6 +7,7 @@
     report.data[2, 3]               # the value in row 2, column 3; both begin at 1
     report.data[2]                  # the whole row
     report.data[6, 3] = 9           # changes a value; if there are only 4 rows, also appends rows 5 and 6
+    report.data[1, 1, 2, 3] = rows  # changes rows 1 and 2, columns 1 to 3. "report.data = rows" would insert new rows
     report.data.filter[1]           # the first row that the filter hides
     report.region.original()        # all values of the column region, as they were retrieved
     report.region.visible = "0"     # changes a property

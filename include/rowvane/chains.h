@@ -76,7 +76,9 @@ RV_API int32_t rvGetPropertyItem(const RVObjectStorage *object, const char16_t *
 /* Write what `name` refers to.
  *
  * Rows that don't exist are appended. A list sets several items. Without `indexes`, a list of rows replaces all rows;
- * if this fails, the old rows remain. If a single value is written to several rows, only the first row changes. */
+ * if this fails, the old rows remain. The next update inserts the new rows, and doesn't delete the old ones. To change
+ * existing rows, specify them with `indexes`. If a single value is written to several rows, only the first row changes.
+ */
 RV_API int32_t rvSetProperty(const RVObjectStorage *object, const char16_t *name, const RVFunctionValue *value);
 RV_API int32_t rvSetPropertyItem(const RVObjectStorage *object, const char16_t *name, const uint32_t *indexes,
                                  int32_t count, const RVFunctionValue *value);
