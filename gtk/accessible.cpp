@@ -397,6 +397,10 @@ std::vector<RVShownControl> controlsIn(AtkObject* report) {
     std::vector<RVShownControl> all(
         static_cast<std::size_t>(std::max(input->controls(window, nullptr, 0), 0)));
     input->controls(window, all.data(), static_cast<std::int32_t>(all.size()));
+    if (all.empty() || all.front().window != window) {  // a dialog, which can contain controls
+        const bool isCurrent = std::ranges::none_of(all, &RVShownControl::isCurrent);
+        all.insert(all.begin(), {.window = window, .isCurrent = isCurrent});
+    }
     return all;
 }
 
@@ -524,6 +528,8 @@ GtkWidget* makePicture(const RVDesktopInput& input, RVHandle control) {
     auto* picture = static_cast<GtkWidget*>(g_object_new(pictureType(), nullptr));
     g_object_set_data(G_OBJECT(picture), controlKey, control);
     g_object_set_data(G_OBJECT(picture), inputKey, const_cast<RVDesktopInput*>(&input));
+    if (functionsOf(control)->role(control, 0, 0) == RV_ROLE_WINDOW)  // a dialog
+        atk_object_set_role(gtk_widget_get_accessible(picture), ATK_ROLE_PANEL);
     char16_t* name = functionsOf(control)->text(control, 0, 0, RV_ACCESSIBLE_NAME);
     atk_object_set_name(gtk_widget_get_accessible(picture), toUtf8(name).c_str());
     rvStgFree(control, name);

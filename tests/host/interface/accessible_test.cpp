@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "rowvane/desktop.h"
 #include "tests/support/compile_control.h"
 
 namespace {
@@ -165,6 +166,44 @@ TEST_F(AccessibleReport, EachChildHasTheStateOfItsOwnRow) {
     EXPECT_EQ(report->act(window, 2, 0), 0);
     EXPECT_EQ(report->act(window, 3, 0), 0);
     EXPECT_EQ(states(), (std::vector{false, false, true}));
+}
+
+TEST_F(AccessibleReport, DescribesTheFieldsOfADialog) {
+    using Test = AccessibleReport_DescribesTheFieldsOfADialog_Test;
+    RVDesktop desktop{.size = sizeof desktop, .context = this};
+    desktop.runDialog = [](void* self, RVHandle dialog) {
+        auto& test = *static_cast<Test*>(self);
+        test.window = dialog;
+        test.report = QF_CreateRowvaneAccessible(dialog);
+        ASSERT_NE(test.report, nullptr);
+        const struct {
+            std::int64_t child;
+            std::int32_t role;
+            const char16_t *name, *value, *action;
+        } cases[] = {
+            {1, RV_ROLE_TEXT, u"", u"way = 'a'", u""},
+            {4, RV_ROLE_PUSH_BUTTON, u"Verify", u"", u"Press"},
+            {12, RV_ROLE_STATIC_TEXT, u"Functions:", u"Functions:", u""},
+            {15, RV_ROLE_COMBO_BOX, u"Columns:", u"", u""},
+        };
+        for (const auto& [child, role, name, value, action] : cases) {
+            EXPECT_EQ(test.report->role(dialog, child, 0), role) << child;
+            EXPECT_EQ(test.text(child, RV_ACCESSIBLE_NAME), name) << child;
+            EXPECT_EQ(test.text(child, RV_ACCESSIBLE_VALUE), value) << child;
+            EXPECT_EQ(test.text(child, RV_ACCESSIBLE_ACTION), action) << child;
+        }
+        EXPECT_EQ(test.report->count(dialog, 0), 15);
+        EXPECT_EQ(test.report->childWithFocus(dialog), 1);
+        std::int32_t start = 0, end = 0;
+        EXPECT_EQ(test.report->selection(dialog, &start, &end), 0);
+        EXPECT_EQ(end, 9);
+        EXPECT_EQ(test.report->act(dialog, 3, 0), 0);  // "Cancel"
+    };
+    rvSetDesktop(&desktop);
+    EXPECT_EQ(rvModify(control, u"rowvane.table.filter=\"way = 'a'\""), nullptr);
+    rvRunAction(control, RV_ACTION_FILTER);
+    EXPECT_EQ(QF_CreateRowvaneAccessible(window), nullptr) << "the dialog is closed";
+    rvSetDesktop(nullptr);
 }
 
 TEST_F(AccessibleReport, ReturnsErrorsForWhatNoLongerExists) {
