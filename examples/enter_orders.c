@@ -75,7 +75,12 @@ static int32_t save(void *context, RVHandle window) {
     /* This removes the number that the database has given to a new order. It can get another one next time, so the keys
      * of its items are set each time. */
     rvTransactionRollback(database, NULL);
-    rvSetItemString(order, 1, ORDER_MESSAGE, reason);
+    int length = 0; /* of the first line; the other ones contain the SQL statement */
+    for (; length < 255 && reason[length] && reason[length] != u'\r'; ++length)
+        error[length] = reason[length];
+    error[length] = 0;
+    rvSetItemString(order, 1, ORDER_MESSAGE, error);
+    rvGtkAnnounce(orderWindow, error);
     return -1;
 }
 

@@ -547,3 +547,13 @@ void notifyScreenReaders(GtkWidget* picture) {
     };
     g_idle_add_full(G_PRIORITY_LOW, notify, g_object_ref(accessible), g_object_unref);
 }
+
+void announce(GtkWidget* picture, const char16_t* text) {
+    AtkObject* accessible = gtk_widget_get_accessible(picture);
+    // The notification exists until the next one, because readers ask for its text later.
+    gpointer notification =
+        g_object_new(ATK_TYPE_OBJECT, "accessible-role", ATK_ROLE_NOTIFICATION, "accessible-name",
+                     toUtf8(text).c_str(), "accessible-parent", accessible, nullptr);
+    g_object_set_data_full(G_OBJECT(accessible), "rowvane-notification", notification, g_object_unref);
+    atk_object_notify_state_change(ATK_OBJECT(notification), ATK_STATE_SHOWING, TRUE);
+}

@@ -9,3 +9,5 @@
 GtkWidget* makePicture(const RVDesktopInput&, RVHandle control);
 // Notifies screen readers if the focus has moved to another cell, or if the state of the cell has changed.
 void notifyScreenReaders(GtkWidget* picture);
+// Makes screen readers read a message that isn't in the current cell.
+void announce(GtkWidget* picture, const char16_t* text);

@@ -391,3 +391,7 @@ void rvGtkClose() {
     const std::unique_ptr<std::shared_ptr<Front>> last(std::exchange(front, nullptr));
     if (last) (*last)->end();
 }
+
+void rvGtkAnnounce(RVHandle window, const char16_t* text) {
+    if (GtkWidget* picture = front ? (*front)->pictureOf(window) : nullptr) announce(picture, text);
+}

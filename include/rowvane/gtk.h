@@ -46,6 +46,9 @@ RV_API int32_t rvGtkOpen(const RVGtkProgram *program);
 RV_API void rvGtkRun(void);
 /* Ends rvGtkRun. */
 RV_API void rvGtkQuit(void);
+/* Makes screen readers read a message, such as the reason why the rows weren't saved. They don't notice text that
+ * appears outside the current field. `window` is a top-level window that rvCreateWindow has returned. */
+RV_API void rvGtkAnnounce(RVHandle window, const char16_t *text);
 /* Removes the windows from the desktop. The controls remain. */
 RV_API void rvGtkClose(void);
 

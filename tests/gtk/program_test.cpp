@@ -188,3 +188,20 @@ TEST_F(GtkProgram, ShowsThePaperSizeInThePrintDialog) {
         EXPECT_EQ(shown.paper, name);
     }
 }
+
+TEST_F(GtkProgram, AnnouncesMessagesToScreenReaders) {
+    static std::string heard;
+    const auto listen = +[](GSignalInvocationHint*, guint, const GValue* values, gpointer) -> gboolean {
+        AtkObject* object = ATK_OBJECT(g_value_get_object(values));
+        if (atk_object_get_role(object) == ATK_ROLE_NOTIFICATION) heard = atk_object_get_name(object);
+        return TRUE;
+    };
+    const guint listener = atk_add_global_event_listener(listen, "Atk:AtkObject:state-change");
+    RVHandle control = compileControl(u"release 10.5; table(column=(type=long name=a dbname=\"a\"))");
+    rvGtkAnnounce(
+        rvCreateWindow(nullptr, u"", RV_STYLE_VISIBLE, 0, 0, 200, 100, nullptr, 0, nullptr, control),
+        u"The order isn't saved.");
+    EXPECT_EQ(heard, "The order isn't saved.");
+    atk_remove_global_event_listener(listener);
+    rvFree(control);
+}
