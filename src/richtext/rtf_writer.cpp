@@ -98,6 +98,7 @@ class RtfWriter {
         unless(0, "\\sl", look.lineHeight);
         if (look.isFactor) word("\\slmult1");
         if (look.startsPage) word("\\pagebb");
+        if (look.background) word("\\cbpat", static_cast<std::int64_t>(color(*look.background)));
         constexpr const char* tabKinds[] = {"", "\\tqr", "\\tqc", "\\tqdec"};
         constexpr const char* leaders[] = {"", "\\tldot", "\\tlmdot", "\\tlhyph", "\\tleq", "\\tlul"};
         for (const TabStop& tab : look.tabs) {

@@ -65,7 +65,7 @@ struct TextFlow {
     };
 
     std::vector<Page> pages;  // all have the height of the FlowSpace
-    std::vector<Box> boxes;   // backgrounds and borders of cells
+    std::vector<Box> boxes;   // backgrounds of paragraphs and cells, and borders
     std::vector<Box> lines;   // tabs that are filled with a line
     std::vector<Text> texts;
     std::vector<Picture> pictures;

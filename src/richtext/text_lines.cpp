@@ -47,6 +47,11 @@ class LineSetter {
             orderForReading();
             if (limit_ < farRight / 2) align(end == End::Full);
             measure(emptyFont);
+            if (look_.background) {
+                const int left = edges_.left + pixels(look_.left + std::min(look_.first, 0));
+                const int right = limit_ < farRight / 2 ? limit_ : x_;
+                line_.background = {{std::max(left, 0), 0, right, line_.height}, *look_.background};
+            }
             lines.push_back(std::move(line_));
         } while (next_ < atoms_.size());
         lines.front().above = pixels(look_.above);

@@ -145,6 +145,45 @@ TEST(TextFlow, ShowsTheRightBorderOfATableAsWideAsTheText) {
     }
 }
 
+TEST(TextFlow, PaintsTheBackgroundsOfParagraphsAndCells) {
+    constexpr std::uint32_t white = 0xFFFFFF, blue = 0xA03C00, gray = 0xD9D9D9;
+    const struct {
+        std::u16string_view rtf;
+        std::vector<std::pair<Rect, std::uint32_t>> boxes;
+        std::uint32_t text;
+    } cases[] = {
+        // The spacing has no background.
+        {u"\\sa100\\li200\\fi-100\\cbpat2\\cf1 aa bbb",
+         {{{5, 0, 30, 10}, blue}, {{5, 10, 30, 20}, blue}},
+         white},
+        {u"\\s6 a", {{{0, 0, 30, 10}, blue}}, white},  // from the style on which its style is based
+        {u"\\cf1 a", {}, white},
+        // Word processors show black text on a dark background in white, unless it is marked.
+        {u"\\cbpat2 a", {{{0, 0, 30, 10}, blue}}, white},
+        {u"\\cbpat2\\highlight3 a", {{{0, 0, 30, 10}, blue}}, 0},
+        {u"\\cbpat3 a", {{{0, 0, 30, 10}, gray}}, 0},
+        {u"\\trowd\\clcbpat2\\cellx600\\intbl a\\cell\\row", {{{0, 0, 30, 10}, blue}}, white},
+        {u"\\trowd\\clcbpat2\\cellx600\\intbl\\cbpat3\\cf1 a\\cell\\row",
+         {{{0, 0, 30, 10}, blue}, {{0, 0, 30, 10}, gray}},
+         white},
+        // The border of a cell is above the background of the next paragraph.
+        {u"\\trowd\\clbrdrb\\brdrs\\brdrw20\\cellx600\\intbl a\\cell\\row\\pard\\cbpat3 b",
+         {{{0, 10, 30, 20}, gray}, {{0, 10, 30, 11}, 0}},
+         0},
+    };
+    for (const auto& [rtf, boxes, text] : cases) {
+        const TextFlow found = flow(
+            u"{\\colortbl;\\red255\\green255\\blue255;\\red0\\green60\\blue160;\\red217\\green217\\blue217;}"
+            u"{\\stylesheet{\\s5\\cbpat2 Bar;}{\\s6\\sbasedon5 Small bar;}}" +
+                std::u16string(rtf),
+            {.width = 30});
+        std::vector<std::pair<Rect, std::uint32_t>> places;
+        for (const TextFlow::Box& box : found.boxes) places.emplace_back(box.place, box.color);
+        EXPECT_EQ(places, boxes) << toUtf8(rtf);
+        EXPECT_EQ(found.texts.at(0).color, text) << toUtf8(rtf);
+    }
+}
+
 TEST(TextFlow, DrawsLinesInTabs) {
     for (const std::u16string_view rtf : {u"\\tlul\\tx400 a\\tab b", u"\\tx400 a{\\ul\\tab}b"}) {
         const TextFlow found = flow(rtf, {.width = 100});
