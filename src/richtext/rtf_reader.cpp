@@ -122,6 +122,11 @@ class RtfReader {
         std::vector<Paragraph> cell;                // the current cell
         std::vector<std::vector<Paragraph>> cells;  // the previous cells
     };
+    // A pattern above the background of a cell.
+    struct CellPattern {
+        bool isSolid = false;
+        std::uint32_t color = 0;
+    };
     struct Word {
         int fallback;  // the default if the number is missing
         void (*apply)(RtfReader&, int);
@@ -189,6 +194,7 @@ class RtfReader {
     bool isOptional_ = false;  // the next control word can be skipped if it is unknown
     CellBorder* border_ = nullptr;
     TableCell nextCell_;
+    CellPattern cellPattern_;
 };
 
 // --- The control words. All others are skipped.
@@ -433,6 +439,8 @@ const RtfReader::Words& RtfReader::words() {
         {"brdrw", {15, [](R& r, int n) { if (r.border_) r.border_->width = std::clamp(n, 0, 1440); }}},
         {"brdrcf", {0, [](R& r, int n) { if (r.border_) r.border_->color = colorOf(r, n).value_or(0); }}},
         {"clcbpat", {0, [](R& r, int n) { r.nextCell_.background = colorOf(r, n); }}},
+        {"clcfpat", {0, [](R& r, int n) { r.cellPattern_.color = colorOf(r, n).value_or(0); }}},
+        {"clshdng", {0, [](R& r, int n) { r.cellPattern_.isSolid = n == 10'000; }}},  // 100 %
         {"clvertalt", {0, [](R& r, int) { r.nextCell_.place = TableCell::Place::Top; }}},
         {"clvertalc", {0, [](R& r, int) { r.nextCell_.place = TableCell::Place::Center; }}},
         {"clvertalb", {0, [](R& r, int) { r.nextCell_.place = TableCell::Place::Bottom; }}},
@@ -440,6 +448,8 @@ const RtfReader::Words& RtfReader::words() {
          {0,
           [](R& r, int n) {
               r.nextCell_.rightEdge = n;
+              const CellPattern pattern = std::exchange(r.cellPattern_, {});
+              if (pattern.isSolid) r.nextCell_.background = pattern.color;
               r.part().row.cells.push_back(std::exchange(r.nextCell_, {}));
               r.border_ = nullptr;
           }}},
