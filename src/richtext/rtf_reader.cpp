@@ -322,6 +322,7 @@ const RtfReader::Words& RtfReader::words() {
         {"picscalex", {100, [](R& r, int n) { r.picture_.percentX = n; }}},
         {"picscaley", {100, [](R& r, int n) { r.picture_.percentY = n; }}},
         // --- Document
+        {"mac", {0, [](R& r, int) { r.documentCodePage_ = 10000; }}},
         {"ansicpg", {ansiCodePage, [](R& r, int n) { if (isCodePage(n)) r.documentCodePage_ = n; }}},
         {"deff", {0, [](R& r, int n) { r.defaultFont_ = n; }}},
         {"uc", {1, [](R& r, int n) { r.state().unitsBehindUnicode = std::clamp(n, 0, 100); }}},

@@ -71,6 +71,7 @@ TEST(Rtf, IsReadAsItIsDisplayed) {
         {u"{\\rtf1{\\colortbl;\\red255\\green0\\blue0;}\\cf1 red\\plain  not}", "255[red] not|"},
         {u"{\\rtf1\\ansicpg1250 \\'e8\\u269\\'63x\\uc0\\u268 y\\u-10179}", "ččxČy\xEF\xBF\xBD|"},
         {u"{\\rtf1{\\fonttbl{\\f0 A;}{\\f2\\fcharset204 B;}}\\f2 \\'e0\\f0 \\'e0}", "аà|"},
+        {u"{\\rtf1\\mac Gr\\'9a\\'a7e: 5 \\'db", "Größe: 5 €|"},
         {u"{\\rtf1\\ansicpg932 \\'83e\\'83\\{\\'83\r\n\\'5c a\\b\\'b1 b", "テボソ ab[ｱ b]|"},
         {u"{\\rtf1 \u0084a\u0093 \u0096 5 \u0080 f\u00FCr\\'fc{b\u0080", "„a“ – 5 € fürüb€|"},
         {u"{\\rtf1{\\*\\unheard of}{\\info{\\title T}}a\\{\\\\\\}\\~b}", "a{\\}\xC2\xA0"

@@ -14,11 +14,16 @@ namespace rowvane {
 
 namespace {
 
+// Returns the name of a code page for iconv.
+std::string nameOf(int codePage) {
+    constexpr int mac = 10000;
+    return codePage == mac ? "MACINTOSH" : "CP" + std::to_string(codePage);
+}
+
 // Decodes single characters. It is only used to fill the tables.
 class CharacterDecoder {
  public:
-    explicit CharacterDecoder(int codePage)
-        : converter_(iconv_open("UTF-16LE", ("CP" + std::to_string(codePage)).c_str())) {}
+    explicit CharacterDecoder(int codePage) : converter_(iconv_open("UTF-16LE", nameOf(codePage).c_str())) {}
     ~CharacterDecoder() {
         if (known()) iconv_close(converter_);
     }

@@ -20,7 +20,7 @@ TEST(CodePage, ConvertsStrictlyOrWithSubstitutes) {
 TEST(CodePage, KeepsEveryByteOfSingleByteText) {
     std::string bytes;
     for (int byte = 0; byte < 256; ++byte) bytes += static_cast<char>(byte);
-    for (int number : {1250, 1251, 1252, 1254, 1256}) {
+    for (int number : {1250, 1251, 1252, 1254, 1256, 10000}) {
         auto text = CodePage::of(number).decode(bytes);
         ASSERT_TRUE(text) << number;
         EXPECT_EQ(CodePage::of(number).encode(*text), bytes) << number;
