@@ -175,6 +175,27 @@ std::optional<Image> readBmp(std::string_view bytes) {
     return Bitmap(bytes, fileHeaderSize, LittleEndian(bytes).dword(10), Bitmap::Source::File).read();
 }
 
+std::optional<Image> readDib(std::string_view bytes) {
+    return Bitmap(bytes, 0, 0, Bitmap::Source::File).read();
+}
+
+std::optional<Image> readMetafile(std::string_view bytes) {
+    constexpr std::size_t fileHeader = 18, recordHeader = 6;
+    constexpr std::uint32_t dibStretchBlt = 0x0B41, stretchDib = 0x0F43;
+    const LittleEndian file(bytes);
+    std::string_view bitmap;
+    for (std::size_t at = fileHeader, size; at < bytes.size(); at += size) {
+        size = std::size_t{2} * file.dword(at);
+        if (size < recordHeader || size > bytes.size() - at) break;
+        const std::uint32_t function = file.word(at + 4);
+        const std::size_t start = function == dibStretchBlt ? 26 : function == stretchDib ? 28 : size;
+        if (start >= size) continue;
+        if (!bitmap.empty()) return {};
+        bitmap = bytes.substr(at + start, size - start);
+    }
+    return readDib(bitmap);
+}
+
 // Selects the largest picture of an icon file. If several have the same size, selects the one with the most
 // colors.
 std::optional<Image> readIcon(std::string_view bytes) {

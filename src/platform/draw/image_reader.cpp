@@ -8,8 +8,13 @@ std::optional<Image> readImage(std::string_view bytes) {
         std::string_view start;
         std::optional<Image> (*read)(std::string_view);
     } formats[] = {
-        {"BM"sv, readBmp},   {"\x89PNG"sv, readPng},   {"\xFF\xD8"sv, readJpeg},
-        {"GIF8"sv, readGif}, {"\0\0\1\0"sv, readIcon},
+        {"BM"sv, readBmp},
+        {"\x89PNG"sv, readPng},
+        {"\xFF\xD8"sv, readJpeg},
+        {"GIF8"sv, readGif},
+        {"\0\0\1\0"sv, readIcon},
+        {"\x28\0\0\0"sv, readDib},
+        {"\1\0\x09\0"sv, readMetafile},
     };
     if (isTiff(bytes)) return readTiff(bytes, 1);
     for (const auto& format : formats) {

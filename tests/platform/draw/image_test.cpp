@@ -54,7 +54,8 @@ INSTANTIATE_TEST_SUITE_P(Files, ImageFiles,
                                          File{"masks16.bmp", false}, File{"topdown24.bmp", false},
                                          File{"old8.bmp", false}, File{"icon.ico", true},
                                          File{"palette.png", true}, File{"interlaced.gif", true},
-                                         File{"pages.tif", false}));
+                                         File{"pages.tif", false}, File{"bits4.dib", false},
+                                         File{"photo.wmf", false}));
 
 TEST(Image, ReadsAPageOfAFileWithSeveralPages) {
     const std::string content = contentOf(pictures / "pages.tif");
