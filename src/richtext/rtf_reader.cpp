@@ -457,7 +457,8 @@ const RtfReader::Words& RtfReader::words() {
           }}},
         {"cell", {0, [](R& r, int) { r.endCell(); }}},
         {"row", {0, [](R& r, int) { r.endRow(); }}},
-        {"nestcell", {0, [](R& r, int) { r.put(u"\t"); }}},
+        // The next tab stop can be at the end of the text.
+        {"nestcell", {0, [](R& r, int) { r.put(u"  \t"); }}},
         {"nestrow", {0, [](R& r, int) { r.put(u"\n"); }}},
         {"par",
          {0,

@@ -63,6 +63,8 @@ TEST(TextFlow, SetsParagraphsIntoLines) {
         // The margins of the page aren't printed.
         {u"\\ri-400 aaa bbb ccc", 50, "aaa bbb @0,0 ccc@0,10 "},
         {u"\\li-400 aaa", 50, "aaa@0,0 "},
+        // A cell of a table within a table is separated from the next one.
+        {u"aaaaaaa\\nestcell b", 100, "aaaaaaa  @0,0 b@72,0 "},
         {u"a\\line b\\par\\sb100 c", 100, "a@0,0 b@0,10 c@0,25 "},
         {u"\\sl480\\slmult1 a\\par b", 100, "a@0,10 b@0,30 "},
         {u"\\trowd\\trleft0\\cellx600\\cellx1200\\intbl aa bb cc\\cell d\\cell\\row\\pard e", 100,
