@@ -361,6 +361,18 @@ TEST(Import, ReadsDbaseFilesInTheirCodePage) {
     }
 }
 
+// In UTF-8, "ÓŁ" in code page 1250 would be another letter.
+TEST(Import, ReadsAllTextsOfADbaseFileInTheSameEncoding) {
+    settings().set(u"intl", u"codePage", u"1250");
+    const std::filesystem::path file = dbaseFile({{'C'}}, 0, {"SP\xD3\xA3KA  ", "\xA3\xF3\x64\x9F    "});
+    auto instance =
+        compileReport(u"release 10.5; rowvane(units=1) table(column=(type=char(10) name=a dbname=\"a\"))");
+    EXPECT_EQ(importRows(*instance, D{.source = file.u16string()}), 2);
+    EXPECT_EQ(rows(*instance), "data(\"SPÓŁKA\",\"Łódź\",) ");
+    std::filesystem::remove(file);
+    settings().reset();
+}
+
 // Some programs fill fields with zeros in place of blanks.
 TEST(Import, EndsADbaseValueAtItsFirstZero) {
     constexpr std::string_view record("12\0\0\0\0\0\0Ann\0old 20030704", 24);
