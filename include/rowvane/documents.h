@@ -137,8 +137,12 @@ RV_API int32_t rvRegisterDocumentServer(const char16_t *className, const RVDocum
  * RV_ERR_COLUMN if there is no such object, or RV_ERR_BUSY if the document can't be read from the database now;
  * rvGetMessageText returns the reason. */
 RV_API int64_t rvGetDocument(RVHandle control, const char16_t *object, int32_t row, void *bytes, int64_t length);
-/* Replaces the bytes of a document. The next update saves them. Returns 0, RV_ERR_ROW or RV_ERR_COLUMN, with the same
- * meaning as in rvGetDocument. */
+/* Replaces the bytes of a document. The next update saves them.
+ *
+ * The update doesn't notice if another user has replaced the document in the meantime. To protect it, set updatewhere=1
+ * in the definition, and also change a column of the row, such as a number that increases with each new document.
+ *
+ * Returns 0, RV_ERR_ROW or RV_ERR_COLUMN, with the same meaning as in rvGetDocument. */
 RV_API int32_t rvSetDocument(RVHandle control, const char16_t *object, int32_t row, const void *bytes, int64_t length);
 
 /* Removes the ink from a drawing, or from those in all rows if `row` is 0.

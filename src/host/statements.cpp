@@ -202,7 +202,9 @@ constexpr Statement all[] = {
     settingsStatement<RVXSLTGen>(u"xsltgen", u"The XSLT style sheets that convert XML rows to web pages."),
     settingsStatement<RVJSGen>(u"jsgen", u"The scripts of web pages."),
     settingsStatement<RVXMLExport>(u"export.xml", u"How rows are saved as XML."),
-    settingsStatement<RVXMLImport>(u"import.xml", u"How rows are read from XML."),
+    settingsStatement<RVXMLImport>(u"import.xml",
+                                   u"How rows are read from XML. Pictures aren't imported. To copy them to "
+                                   u"another database, use rvRowsMove."),
     settingsStatement<RVPDFExport>(u"export.pdf", u"How reports are saved as PDF."),
     settingsStatement<RVXHTMLExport>(u"export.xhtml", u"How reports are saved as XHTML."),
     {u"report",
@@ -238,8 +240,12 @@ constexpr Statement all[] = {
     {u"rectangle", u"A rectangle.", object<RVRectGob>, ofObject<RVRectGob>, needsTable, creatable},
     {u"roundrectangle", u"A rectangle with round corners.", object<RVRoundRectGob>, ofObject<RVRoundRectGob>,
      needsTable, creatable},
-    {u"tableblob", u"A picture or document that is stored in a database column.", object<RVTableBlobGob>,
-     ofObject<RVTableBlobGob>, needsTable, creatable},
+    {u"tableblob",
+     u"A picture or document that is stored in a database column. In a grid, also place a compute statement "
+     u"with expression=\"''\" at the same position. Otherwise, the picture is moved to the first column. Web "
+     u"pages and XSL-FO files omit the picture. For web pages, use a compute statement with "
+     u"html.valueishtml=\"yes\" that returns an <img> element.",
+     object<RVTableBlobGob>, ofObject<RVTableBlobGob>, needsTable, creatable},
     {u"text", u"A text that is the same for all rows.", object<RVTextGob>, ofObject<RVTextGob>, needsTable,
      creatable},
 };
