@@ -34,9 +34,11 @@ bool showsSelection(const PageWork& work, const BandOnRow& shown) {
            instance.rowsPerDetail <= 1 && !instance.parent && !instance.holdsReports();
 }
 
-// Returns whether an object covers what is drawn below it.
-bool isOpaque(const PageWork& work, RVPaintContext& context, const RVGob& object) {
+// Returns whether one of the objects of a band covers what is drawn below it.
+bool isOpaque(const PageWork& work, RVPaintContext& context, std::span<const PlacedObject> objects,
+              const PlacedObject& placed) {
     const RVInstance& instance = work.instance;
+    const RVGob& object = *placed.gob;
     switch (object.kind()) {
         case RVGobKind::Rectangle:
         case RVGobKind::RoundRectangle:
@@ -49,9 +51,7 @@ bool isOpaque(const PageWork& work, RVPaintContext& context, const RVGob& object
         case RVGobKind::Compute:
         case RVGobKind::GroupBox: {
             const auto background = cellAppearance(instance, context, object).background;
-            // XHTML pages omit backgrounds that have the color of the report.
-            const bool isXhtml = !work.settings.prefix.empty();
-            return background && !(isXhtml && *background == rvColorToRGB(instance.color));
+            return background && !omitsBackground(work, *background, objects, placed);
         }
         default:
             return true;
@@ -141,16 +141,29 @@ bool hidesDigits(const PageWork& work, const RVGob& object, const CellContent& c
         flags | (hasLines(work, object, content, place.height()) ? DT_WORDBREAK : DT_SINGLELINE));
 }
 
+bool omitsBackground(const PageWork& work, Color background, std::span<const PlacedObject> objects,
+                     const PlacedObject& placed) {
+    const Color ofReport = rvColorToRGB(work.instance.color);
+    const bool isXhtml = !work.settings.prefix.empty();
+    if (!isXhtml || background != ofReport || placed.gob->kind() == RVGobKind::Button) return false;
+    const RVAttribute& attribute = placed.gob->band->color;
+    const auto ofBand = static_cast<RVColor>(rvExprEvalIntAttr(work.instance, attribute));
+    if (attribute && !isTransparent(ofBand) && rvColorToRGB(ofBand) != ofReport) return false;
+    return std::ranges::none_of(objects, [&](const PlacedObject& other) {
+        return &other < &placed && !intersect(other.rect, placed.rect).isEmpty();
+    });
+}
+
 bool isEndCovered(const PageWork& work, RVPaintContext& context, const CellContent& content,
-                  std::span<const PlacedObject> objects) {
-    const Rect& place = objects.front().rect;
+                  std::span<const PlacedObject> objects, const PlacedObject& placed) {
+    const Rect& place = placed.rect;
     const int width = measureText({.font = content.font}, content.text, 0, DT_SINGLELINE | DT_NOPREFIX).width;
     const Rect end = content.isRightToLeft ? Rect{place.right - width, place.top, place.left, place.bottom}
                                            : Rect{place.right, place.top, place.left + width, place.bottom};
-    return std::ranges::any_of(objects.subspan(1), [&](const PlacedObject& other) {
-        if (intersect(other.rect, end).isEmpty()) return false;
+    return std::ranges::any_of(objects, [&](const PlacedObject& other) {
+        if (&other <= &placed || intersect(other.rect, end).isEmpty()) return false;
         const AtRow at(work.instance, other.row);
-        return isOnPage(work, *other.gob) && isOpaque(work, context, *other.gob);
+        return isOnPage(work, *other.gob) && isOpaque(work, context, objects, other);
     });
 }
 

@@ -100,9 +100,8 @@ void PositionedWriter::writeLayer(ElementWriter& out, const RVBand* band) {
 
 void PositionedWriter::writeObjects(ElementWriter& out, const BandOnRow& shown, int bandHeight) {
     const LayoutLine line{.firstRow = shown.row, .rowCount = shown.rowCount};
-    const std::vector<PlacedObject>& objects = places_.place(shown.band, line);
-    for (const PlacedObject& placed : objects) {
-        remaining_ = std::span(&placed, objects.data() + objects.size());
+    bandObjects_ = places_.place(shown.band, line);
+    for (const PlacedObject& placed : bandObjects_) {
         if (isBelowBand(shown.band, bandHeight, placed.rect)) continue;
         const AtRow at(instance_, placed.row);
         if (!isOnPage(work_, *placed.gob)) continue;
@@ -156,7 +155,8 @@ void PositionedWriter::writeContent(ElementWriter& out, const PlacedObject& plac
         look_ += u";line-height:";
         appendNumber(look_, content->lineIn(placed.rect.height()));
         look_ += u"px";
-        if (isCutOff(work_, object) || (isTooWide && isEndCovered(work_, context_, *content, remaining_)))
+        if (isCutOff(work_, object) ||
+            (isTooWide && isEndCovered(work_, context_, *content, bandObjects_, placed)))
             look_ += u";overflow:hidden";
         if (isTooWide) look_ += u";text-overflow:ellipsis";
     }

@@ -47,7 +47,7 @@ class PositionedWriter {
     const RVPaintAccentHelper borders_;
     RepeatedValues repeated_;
     ObjectWriter objects_;
-    std::span<const PlacedObject> remaining_;  // the present object of the band, and those after it
+    std::span<const PlacedObject> bandObjects_;
     std::u16string look_;
     int width_ = 0;
 };
