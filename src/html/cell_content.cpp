@@ -112,13 +112,16 @@ class ContentReader {
 
     void readRadioButtons(const RVColumnGob& gob) {
         const int chosen = chosenRadioButton(instance_, gob, instance_.evaluation.row);
-        const int perLine = std::max(gob.radioButtons.columns, 1);
-        int button = 0;
-        for (const RVCodeTable::Entry& entry : instance_.table->codeTable(gob.column).entries()) {
-            if (button > 0) content_.sign += button % perLine == 0 ? u'\n' : u' ';
-            content_.sign += button++ == chosen ? u"◉ " : u"○ ";
-            content_.sign += withoutAccessKeys(entry.display);
-        }
+        const auto& entries = instance_.table->codeTable(gob.column).entries();
+        const int count = static_cast<int>(entries.size()), columns = std::max(gob.radioButtons.columns, 1);
+        const int lines = (count + columns - 1) / columns;
+        // As in windows, the buttons fill one column after the other.
+        for (int line = 0; line < lines; ++line)
+            for (int button = line; button < count; button += lines) {
+                if (button > 0) content_.sign += button == line ? u'\n' : u' ';
+                content_.sign += button == chosen ? u"◉ " : u"○ ";
+                content_.sign += withoutAccessKeys(entries[static_cast<std::size_t>(button)].display);
+            }
     }
 
     void readCompute(const RVComputeGob& gob) {

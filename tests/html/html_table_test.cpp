@@ -100,10 +100,10 @@ TEST(HtmlTable, EscapesTextsOfDataAndDefinitions) {
 TEST(HtmlTable, ShowsRadioButtonsAsSymbols) {
     auto instance = compile(uR"(
         release 9; rowvane(units=1) detail(height=40)
-        table(column=(type=char(1) name=size dbname="size" values="&Small~tS/&Large~tL/"))
+        table(column=(type=char(1) name=size dbname="size" values="&Small~tS/&Medium~tM/&Large~tL/"))
         data("L")
-        column(band=detail id=1 x="0" y="0" width="100" height="20" radiobuttons.columns=1))");
-    EXPECT_THAT(rows(*instance), testing::HasSubstr("<td>○ Small<br>◉ Large</td>"));
+        column(band=detail id=1 x="0" y="0" width="100" height="20" radiobuttons.columns=2))");
+    EXPECT_THAT(rows(*instance), testing::HasSubstr("<td>○ Small ◉ Large<br>○ Medium</td>"));
 }
 
 TEST(HtmlTable, IsSavedInEveryEncoding) {
