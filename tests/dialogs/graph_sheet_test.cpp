@@ -250,6 +250,21 @@ TEST_F(GraphSheet, OpensTheExpressionDialog) {
     EXPECT_EQ(graph.graph.text(BGRTextKind::Legend)->expression, u"upper(series)");
 }
 
+TEST_F(GraphSheet, LetsTheUserChooseAFormatWithKeys) {
+    edit(selectorOf(BGRTextKind::ValueText), [&](Dialog& sheet, Dialog& page) {
+        const WindowHandle format = childWithId(page.window(), Format);
+        for (const int key : {VK_RETURN, VK_ESCAPE}) {
+            click(format, {clientSize(format).width - 5, 5});  // opens the list
+            typeKey(VK_DOWN);
+            typeKey(key);
+            EXPECT_TRUE(sheet.isOpen());
+        }
+        EXPECT_EQ(page.text(Format), page.items(Format)[1]);
+        typeKey(VK_ESCAPE);
+        EXPECT_FALSE(sheet.isOpen());
+    });
+}
+
 TEST_F(GraphSheet, MovesFromFieldToFieldWithKeys) {
     edit(0, [&](Dialog& sheet, Dialog& page) {
         EXPECT_EQ(windowId(focusWindow()), Types);

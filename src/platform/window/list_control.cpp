@@ -56,6 +56,15 @@ constexpr ListMessage listMessages[] = {
     {ListRequest::SetData, LB_SETITEMDATA, CB_SETITEMDATA},
 };
 
+// The text field of a combo box passes these keys to the list.
+LResult fieldProcedure(WindowHandle field, unsigned message, WParam wParam, LParam lParam) {
+    constexpr WParam keys[] = {VK_UP, VK_DOWN, VK_RETURN, VK_ESCAPE};
+    const bool isForList = (message == WM_KEYDOWN || message == WM_GETDLGCODE) &&
+                           std::ranges::find(keys, wParam) != std::end(keys);
+    if (isForList) return sendMessage(parentOf(field), message, wParam, lParam);
+    return classProcedure(field)(field, message, wParam, lParam);
+}
+
 class ListControl final : public Control {
     static constexpr std::uintptr_t followTimer = 2;
     static constexpr std::uint32_t followInterval = 100;
@@ -327,6 +336,7 @@ class ListControl final : public Control {
                                .width = size.width - scrollBarBreadth - 1,
                                .height = closedHeight() - 2,
                                .parent = window()});
+        setWindowProcedure(field_, fieldProcedure);
     }
 
     // Handles notifications of the drop-down list and of the field of a combo box.
