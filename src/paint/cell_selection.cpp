@@ -68,6 +68,13 @@ bool RVCellSelection::contains(std::int32_t row, const RVGob& object) const {
     });
 }
 
+bool RVCellSelection::containsOthers(std::int32_t row, const RVGob& object) const {
+    return std::ranges::any_of(ranges_, [&](const RVCellRange& range) {
+        return range.first != row || range.last != row || range.columns.size() != 1 ||
+               range.columns.front() != &object;
+    });
+}
+
 bool RVCellSelection::select(RVInstance& instance, std::u16string_view text) {
     std::vector<RVCellRange> ranges;
     while (!text.empty()) {
