@@ -435,9 +435,8 @@ void Report::open(std::function<void(const std::string&)> showMessage) {
 void Report::checkContent() {
     if (!writesReport_) return;
     if (lacksContent(control_.get(), definitionErrors_, showsLayout_)) isComplete_ = false;
-    if (!showsLayout_) return;
-    printMessage();  // about nested reports
-    warnOfHiddenRows(control_.get());
+    if (showsLayout_) printMessage();  // about nested reports
+    warnOfHiddenRows(control_.get(), showsLayout_);
     ignoreMessage();
 }
 
