@@ -19,6 +19,7 @@
  * - Functions that return a setting return 0 or null if there is no such graph or axis. If they write the setting to a
  *   pointer, they return 0 or a negative number.
  * - Strings that functions return are valid until the graph changes or another string is requested. Don't free them.
+ * - In the texts that a graph shows, ~n begins a new line, and ~~ is a tilde. A single tilde isn't shown.
  * - Colors are 0x00bbggrr; 0x20000000 is transparent. A line is a BGRLineStyles + (width << 8).
  * - A change is visible when the graph is drawn again. Windows of the library do this automatically.
  * - Use a graph only in the thread that has created it.
@@ -364,10 +365,10 @@ RV_API int32_t BGR_DeleteCategoryObData(RVGraphHandle graph, const RVFunctionVal
 
 /* --- Points --------------------------------------------------------------------------------------------- */
 
-/* Inserts a point before the point `position` of a series.
+/* Inserts a point before the point `position` of a series. The points after it move to the next category.
  *
- * If `category` isn't null, the point belongs to this category, and `position` isn't used. Returns the number of the
- * point, or a negative number if the axis contains values of another type, such as dates. */
+ * If `category` isn't null, the point belongs to this category instead, and the other points don't move. Returns the
+ * number of the point, or a negative number if the axis contains values of another type, such as dates. */
 RV_API int32_t BGR_InsertItem(RVGraphHandle graph, int32_t series, int32_t position, double value,
                               const char16_t *category);
 /* Inserts a point into a scatter graph. `values` contains its x and y, and `count` is 2. Returns the number of the
@@ -387,6 +388,8 @@ RV_API int32_t BGR_SetItemDouble(RVGraphHandle graph, int32_t series, int32_t it
 RV_API int32_t BGR_SetItemObData(RVGraphHandle graph, int32_t series, int32_t item, const RVFunctionValue *values,
                                  int32_t count);
 RV_API int32_t BGR_SetItemNull(RVGraphHandle graph, int32_t series, int32_t item);
+/* Deletes a point. The points after it move to the previous category. To keep them in theirs, use BGR_DeleteCategory,
+ * which deletes the points of all series in a category, or BGR_SetItemNull. */
 RV_API int32_t BGR_DeleteItem(RVGraphHandle graph, int32_t series, int32_t item);
 
 /* Returns the number of points in a series, or a negative number if there is no such series. */
