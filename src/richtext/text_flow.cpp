@@ -167,9 +167,10 @@ class Typesetter {
             }
             before = &place;
         }
-        if (!line.background) return;
-        flow_.boxes.push_back({line.background->place.movedBy(0, top), line.background->color});
-        showOn(line.background->color, firstText);
+        if (line.background)
+            flow_.boxes.push_back({line.background->place.movedBy(0, top), line.background->color});
+        if (line.background || cellBackground_)
+            showOn(line.background ? line.background->color : *cellBackground_, firstText);
     }
 
     // Makes black text on a dark background white, as word processors do.
@@ -256,11 +257,11 @@ class Typesetter {
             const std::int64_t above = place == TableCell::Place::Top      ? 0
                                        : place == TableCell::Place::Center ? free / 2
                                                                            : free;
-            const std::size_t firstText = flow_.texts.size();
+            cellBackground_ = row.cells[i].background;
             const std::int64_t behind = placeLines(cells[i].lines, y_ + above);
-            if (row.cells[i].background) showOn(*row.cells[i].background, firstText);
             if (row.height >= 0) end = std::max(end, behind);
         }
+        cellBackground_.reset();
         const int top = onPaper(y_), bottom = end > y_ ? onPaper(end - 1) + 1 : top;
         for (std::size_t i = 0; i < cells.size(); ++i) {
             const Rect place{cells[i].left, top, cells[i].right, bottom};
@@ -293,6 +294,7 @@ class Typesetter {
     std::vector<std::int64_t> starts_{0};  // of the pages in the strip; the last element is the end
     bool endsPage_ = false;                // a page break follows the last line
     std::vector<TextFlow::Box> borders_;   // are painted above all backgrounds
+    std::optional<std::uint32_t> cellBackground_;  // of the cell whose lines are being placed
     TextFlow flow_;
 };
 

@@ -172,6 +172,9 @@ TEST(TextFlow, PaintsTheBackgroundsOfParagraphsAndCells) {
         {u"\\trowd\\clcbpat2\\cellx600\\intbl\\cbpat3\\cf1 a\\cell\\row",
          {{{0, 0, 30, 10}, blue}, {{0, 0, 30, 10}, gray}},
          white},
+        {u"\\trowd\\clcbpat2\\cellx600\\intbl\\cbpat3 a\\cell\\row",
+         {{{0, 0, 30, 10}, blue}, {{0, 0, 30, 10}, gray}},
+         0},
         // The border of a cell is above the background of the next paragraph.
         {u"\\trowd\\clbrdrb\\brdrs\\brdrw20\\cellx600\\intbl a\\cell\\row\\pard\\cbpat3 b",
          {{{0, 10, 30, 20}, gray}, {{0, 10, 30, 11}, 0}},

@@ -182,6 +182,8 @@ std::optional<Image> readDib(std::string_view bytes) {
 std::optional<Image> readMetafile(std::string_view bytes) {
     constexpr std::size_t fileHeader = 18, recordHeader = 6;
     constexpr std::uint32_t dibStretchBlt = 0x0B41, stretchDib = 0x0F43;
+    // Lines, polygons and texts. The bitmap is only a part of such a drawing.
+    constexpr std::uint32_t drawings[] = {0x0213, 0x0324, 0x0325, 0x0521, 0x0538, 0x0A32};
     const LittleEndian file(bytes);
     std::string_view bitmap;
     for (std::size_t at = fileHeader, size; at < bytes.size(); at += size) {
@@ -189,6 +191,7 @@ std::optional<Image> readMetafile(std::string_view bytes) {
         if (size < recordHeader || size > bytes.size() - at) break;
         const std::uint32_t function = file.word(at + 4);
         const std::size_t start = function == dibStretchBlt ? 26 : function == stretchDib ? 28 : size;
+        if (std::ranges::find(drawings, function) != std::end(drawings)) return {};
         if (start >= size) continue;
         if (!bitmap.empty()) return {};
         bitmap = bytes.substr(at + start, size - start);

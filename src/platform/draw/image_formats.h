@@ -14,8 +14,8 @@ namespace rowvane {
 std::optional<Image> readBmp(std::string_view bytes);
 // Reads a bitmap without the header of a BMP file.
 std::optional<Image> readDib(std::string_view bytes);
-// Reads the bitmap in a Windows metafile, in which older programs store photos. Returns nullopt if there are
-// several bitmaps, or none.
+// Reads the bitmap in a Windows metafile, in which older programs store photos. Returns nullopt if there is
+// none, and if the metafile also contains other bitmaps, lines or texts.
 std::optional<Image> readMetafile(std::string_view bytes);
 std::optional<Image> readIcon(std::string_view bytes);
 std::optional<Image> readGif(std::string_view bytes);

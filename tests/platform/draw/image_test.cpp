@@ -57,6 +57,14 @@ INSTANTIATE_TEST_SUITE_P(Files, ImageFiles,
                                          File{"pages.tif", false}, File{"bits4.dib", false},
                                          File{"photo.wmf", false}));
 
+TEST(Image, ReadsNoPartOfADrawing) {
+    std::string metafile = contentOf(pictures / "photo.wmf");
+    EXPECT_TRUE(readImage(metafile));
+    constexpr std::size_t header = 18;
+    metafile.insert(header, std::string("\5\0\0\0\x13\2\0\0\0\0", 10));  // a line
+    EXPECT_FALSE(readImage(metafile));
+}
+
 TEST(Image, ReadsAPageOfAFileWithSeveralPages) {
     const std::string content = contentOf(pictures / "pages.tif");
     const auto second = readTiff(content, 2);
