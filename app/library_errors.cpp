@@ -111,9 +111,8 @@ std::runtime_error retrieveError(RVHandle control, const std::vector<std::string
         advice += "\nTo read it as text, write CAST(... AS CHAR(99)) in the SELECT statement.";
     if (isGenerated && rvInfoProcessType(control) == crosstab &&
         !hasProperty(control, "rowvane.crosstab.rows"))
-        advice +=
-            " Specify its data in --style, such as crosstab(rows=\"city\" columns=\"year\" "
-            "values=\"sum(amount for crosstab)\").";
+        advice += " Specify its data in --style, such as crosstab(rows=\"city\" columns=\"year\" "
+                  "values=\"sum(amount for crosstab)\").";
     return lastError(control, "", "The rows can't be retrieved.", advice);
 }
 

@@ -40,7 +40,8 @@ const std::vector<Format>& formats() {
         {"xml", "XML", RV_SAVE_XML, 12},
         {"fo",
          "XSL-FO in letter size, for formatters such as fop. Labels are below each other. In the settings of "
-         "the formatter, replace the font Cyberbit with an installed one. Otherwise, Greek or Polish names are "
+         "the formatter, replace the font Cyberbit with an installed one. Otherwise, Greek or Polish names "
+         "are "
          "unreadable",
          RV_SAVE_XSLFO},
         {"hlx",

@@ -16,8 +16,8 @@ class RVInstance;
 // of the host program may destroy the control of the report; the functions here throw InstanceDestroyed then.
 class InkEdit {
  public:
-    // Sets the functions of the host program for the cells that are edited from now on. Null turns handwriting
-    // off. Returns false if a required function is missing.
+    // Sets the functions of the host program for the cells that are edited from now on. Null turns
+    // handwriting off. Returns false if a required function is missing.
     static bool use(const RVInkControl*);
     // Opens a control over the cell. Returns null if there are no functions, or if the host program prefers
     // typing in this cell.

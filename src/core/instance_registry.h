@@ -10,8 +10,8 @@ class RVInstance;
 // program, code that must not continue without the instance checks this.
 RVInstance* findInstance(std::uint32_t id);
 
-// Thrown after calls to the host program if the instance was destroyed meanwhile. Only the entry points of the
-// library catch it.
+// Thrown after calls to the host program if the instance was destroyed meanwhile. Only the entry points of
+// the library catch it.
 struct InstanceDestroyed {
     std::uint32_t id;
 };

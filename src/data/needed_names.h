@@ -10,8 +10,8 @@ namespace rowvane {
 
 class RVInstance;
 
-// Expressions can read the names that drop-down reports display, with the function lookupdisplay(). If such an
-// expression sorts, filters or finds rows, the result is only right if the names are available.
+// Expressions can read the names that drop-down reports display, with the function lookupdisplay(). If such
+// an expression sorts, filters or finds rows, the result is only right if the names are available.
 
 // Collects the columns whose names are read by expressions, directly or through computed fields.
 class NamedColumns {

@@ -12,8 +12,8 @@ namespace rowvane {
 struct RVBuiltinFunction {
     std::u16string_view name;  // upper case
     RVExprOpcode opcode;
-    const char* arguments;  // see functions.def; null if the parser has its own code for the function
-    const char16_t* shown;  // the template in dialogs, or null if they don't list the function
+    const char* arguments;    // see functions.def; null if the parser has its own code for the function
+    const char16_t* shown;    // the template in dialogs, or null if they don't list the function
     const char16_t* meaning;  // for the user; null for reserved names, which are refused
 };
 

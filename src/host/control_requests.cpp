@@ -165,8 +165,8 @@ RVInstance* childReport(RVInstance& instance, std::u16string_view name) {
     return report && instance.table->rowCount() > 0 ? list.filledReport(instance, column) : report;
 }
 
-// Returns the graph of which the host program is being notified, or null. It may have no name, or the same one as
-// another graph.
+// Returns the graph of which the host program is being notified, or null. It may have no name, or the same
+// one as another graph.
 RVGob* newGraph(const RVInstance& instance, std::u16string_view name) {
     for (const RVBand* band : instance.bands())
         for (const auto& object : band->objects()) {

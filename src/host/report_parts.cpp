@@ -1,8 +1,8 @@
 #include "host/report_parts.h"
 #include "core/definition/describe.h"
+#include "core/definition/statement.h"
 #include "core/instance.h"
 #include "core/rich_text.h"
-#include "core/definition/statement.h"
 #include "data/retrieve/table_statement.h"
 #include "objects/tree_settings.h"
 

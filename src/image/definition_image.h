@@ -3,8 +3,8 @@
 #include <bit>
 #include <string>
 
-#include "core/instance.h"
 #include "core/definition/load_library.h"  // declares how to read an image
+#include "core/instance.h"
 
 namespace rowvane {
 

@@ -290,10 +290,10 @@ class Typesetter {
     TextAtoms atoms_;
     const FieldPiece* lastField_ = nullptr;
     std::int64_t y_ = 0;
-    std::size_t section_ = 0;              // index of the current section
-    std::vector<std::int64_t> starts_{0};  // of the pages in the strip; the last element is the end
-    bool endsPage_ = false;                // a page break follows the last line
-    std::vector<TextFlow::Box> borders_;   // are painted above all backgrounds
+    std::size_t section_ = 0;                      // index of the current section
+    std::vector<std::int64_t> starts_{0};          // of the pages in the strip; the last element is the end
+    bool endsPage_ = false;                        // a page break follows the last line
+    std::vector<TextFlow::Box> borders_;           // are painted above all backgrounds
     std::optional<std::uint32_t> cellBackground_;  // of the cell whose lines are being placed
     TextFlow flow_;
 };

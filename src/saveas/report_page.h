@@ -28,7 +28,6 @@ struct TextLayout {
 // Writes each line of the report as a line of text. Implemented in html/.
 Status saveFormattedText(RVInstance&, const std::string& path, const TextLayout&, TextEncoding);
 
-
 // Returns the address from which a formatter loads a picture. Returns an empty string to omit the picture.
 using FoPictureAddress = std::function<std::u16string(std::u16string_view fileName)>;
 // Returns the report as an XSL-FO document, which formatters convert to pages. Returns an empty string if

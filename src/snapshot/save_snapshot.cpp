@@ -316,8 +316,8 @@ Status bringDocuments(RVInstance& instance) {
     return ok();
 }
 
-// Writes the common order of the visible and the hidden rows, so that the hidden ones return to their places if the
-// filter changes. The visible rows have the first numbers. Older versions ignore this element.
+// Writes the common order of the visible and the hidden rows, so that the hidden ones return to their places
+// if the filter changes. The visible rows have the first numbers. Older versions ignore this element.
 Status writeOrder(RVStorage& storage, const RowSet& rows) {
     std::unordered_map<const RVRowRecord*, std::uint32_t> numbers;
     for (const RVDataBuffer* buffer : {&rows.primary, &rows.filtered})

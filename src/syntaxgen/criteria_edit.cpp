@@ -31,9 +31,8 @@ void writeList(std::u16string& out, const RVColumnGob& column) {
 }
 
 void writeReport(std::u16string& out, const DropDownReportStyle& report) {
-    out +=
-        u"ddrv.limit=0 ddrv.allowedit=yes ddrv.case=any ddrv.autohscroll=yes ddrv.useasborder=no "
-        u"ddrv.autoretrieve=yes ";
+    out += u"ddrv.limit=0 ddrv.allowedit=yes ddrv.case=any ddrv.autohscroll=yes ddrv.useasborder=no "
+           u"ddrv.autoretrieve=yes ";
     if (!report.dataColumn.empty()) writeWord(out, u"ddrv.datacolumn", report.dataColumn);
     if (!report.displayColumn.empty()) writeWord(out, u"ddrv.displaycolumn", report.displayColumn);
     if (!report.name.empty()) writeWord(out, u"ddrv.name", report.name);

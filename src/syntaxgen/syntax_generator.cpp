@@ -136,10 +136,9 @@ void checkBinaryData(RVColumnDef& column) {
     const auto rule = [](RootKind kind, std::u16string_view text) {
         return std::make_shared<RVExprRoot>(kind, std::u16string(text));
     };
-    column.validation = rule(RootKind::Boolean,
-                             u"isnull(gettext()) or len(gettext()) = 0 or "
-                             u"(match(gettext(), \"^0[xX][0-9a-fA-F]+[0-9a-fA-F]+$\") and "
-                             u"mod(len(gettext()), 2) = 0)");
+    column.validation = rule(RootKind::Boolean, u"isnull(gettext()) or len(gettext()) = 0 or "
+                                                u"(match(gettext(), \"^0[xX][0-9a-fA-F]+[0-9a-fA-F]+$\") and "
+                                                u"mod(len(gettext()), 2) = 0)");
     column.validationMessage =
         rule(RootKind::Text, u"'Item ~'' + gettext() + '~' must be binary hexadecimal data.'");
 }

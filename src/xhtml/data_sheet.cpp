@@ -126,10 +126,9 @@ std::u16string DataSheet::sheet(std::u16string_view before, std::u16string_view 
         u"<xsl:stylesheet version=\"1.0\" xmlns:xsl=\"http://www.w3.org/1999/XSL/Transform\">\n<xsl:template "
         u"match=\"";
     text.append(root_).append(u"\">").append(before);
-    text +=
-        u"<xsl:apply-templates select=\"*[not(self::detail)]\"/>"
-        u"<xsl:apply-templates select=\"detail\"><xsl:sort select=\"@row\" "
-        u"data-type=\"number\"/></xsl:apply-templates>";
+    text += u"<xsl:apply-templates select=\"*[not(self::detail)]\"/>"
+            u"<xsl:apply-templates select=\"detail\"><xsl:sort select=\"@row\" "
+            u"data-type=\"number\"/></xsl:apply-templates>";
     text.append(after).append(u"</xsl:template>\n");
     for (const Template& known : templates_) {
         text.append(u"<xsl:template match=\"").append(known.name).append(u"\">").append(known.band);

@@ -171,16 +171,14 @@ class ElementPattern::Maker {
         hasText_ = true;
         if (list.children.size() == 1) {
             steps_.push_back({Step::Kind::Choice, u"", u""});
-            markup_ +=
-                u"<option value=\"{text()}\" selected=\"selected\"><xsl:value-of "
-                u"select=\"@shown\"/></option>";
+            markup_ += u"<option value=\"{text()}\" selected=\"selected\"><xsl:value-of "
+                       u"select=\"@shown\"/></option>";
             return;
         }
         for (const XmlNode& option : list.children)
             if (!option.attribute(u"notinoption")) add(option);
-        markup_ +=
-            u"<xsl:if test=\"@notinoption\"><option value=\"{text()}\" selected=\"selected\">"
-            u"<xsl:value-of select=\"text()\"/></option></xsl:if>";
+        markup_ += u"<xsl:if test=\"@notinoption\"><option value=\"{text()}\" selected=\"selected\">"
+                   u"<xsl:value-of select=\"text()\"/></option></xsl:if>";
     }
 
     std::vector<Step>& steps_;

@@ -56,10 +56,9 @@ TEST(StoredValue, IsReadBackUnchanged) {
 
 TEST(StoredValue, ReadsOlderFormats) {
     ByteWriter narrow;
-    narrow.writeBytes(
-        std::as_bytes(std::span("\xe4"
-                                "b",
-                                3)));
+    narrow.writeBytes(std::as_bytes(std::span("\xe4"
+                                              "b",
+                                              3)));
     std::u16string text;
     EXPECT_EQ(std::get<std::u16string_view>(readBack(narrow, RVColumnType::Char, text, {.wideTexts = false})),
               u"\u00E4b");

@@ -39,7 +39,8 @@ std::byte* RowMemory::newChunk(std::size_t size) {
     const bool isLarge = size >= largestChunk;
     const std::size_t alignment = isLarge ? largePage : alignof(std::max_align_t);
     const std::size_t whole = (size + alignment - 1) / alignment * alignment;
-    std::unique_ptr<std::byte, FreeChunk> chunk(static_cast<std::byte*>(std::aligned_alloc(alignment, whole)));
+    std::unique_ptr<std::byte, FreeChunk> chunk(
+        static_cast<std::byte*>(std::aligned_alloc(alignment, whole)));
     if (!chunk) throw std::bad_alloc();
     if (isLarge) madvise(chunk.get(), whole, MADV_HUGEPAGE);
     return chunks_.emplace_back(std::move(chunk)).get();

@@ -18,7 +18,7 @@ std::optional<RVArgumentValue> rvArgumentFromText(const RVArgument&, std::u16str
 
 // Converts one string for each argument that the definition declares. A missing string stands for null.
 // Returns nothing if the number of strings differs or one is invalid, after showing a message.
-std::optional<RetrieveArguments> rvRetrieveArgsFromTexts(RVInstance&,
-                                                         std::span<const std::optional<std::u16string>> texts);
+std::optional<RetrieveArguments> rvRetrieveArgsFromTexts(
+    RVInstance&, std::span<const std::optional<std::u16string>> texts);
 
 }  // namespace rowvane

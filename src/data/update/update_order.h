@@ -10,8 +10,8 @@ class Database;
 class RVTableBlock;
 class RVUpdateContext;
 
-// Returns whether an update would write a row, without reading from the database. If rows are saved to several
-// places (see RowSet::turnTo), also returns true if only another place lacks their changes.
+// Returns whether an update would write a row, without reading from the database. If rows are saved to
+// several places (see RowSet::turnTo), also returns true if only another place lacks their changes.
 bool hasRowsToWrite(RVTableBlock&, const Database&);
 
 // Returns all rows that must be written, in the order of their statements: first deleted ones, then new and

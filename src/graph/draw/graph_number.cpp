@@ -18,6 +18,8 @@ GraphNumber::~GraphNumber() {
     if (value_ != 0) graphs().forget(value_);
 }
 
-ShownGraph* findGraph(std::uint32_t number) { return graphs().find(number); }
+ShownGraph* findGraph(std::uint32_t number) {
+    return graphs().find(number);
+}
 
 }  // namespace rowvane

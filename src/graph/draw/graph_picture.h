@@ -51,7 +51,7 @@ struct BGRLayout {
 struct GraphElement {
     BGRElementKind clicked = BGRElementKind::None;
     BGRElementKind painted = BGRElementKind::None;  // whose appearance the shape shows
-    int series = 0, point = 0;  // 0: none
+    int series = 0, point = 0;                      // 0: none
 };
 
 struct GraphShape {
@@ -70,7 +70,7 @@ struct GraphShape {
     Path path;
     Stroke outline;
     Brush inside = noBrush;
-    std::optional<Rect> box;  // the area that reacts to the mouse, if it differs from the path
+    std::optional<Rect> box;             // the area that reacts to the mouse, if it differs from the path
     std::unique_ptr<const Label> label;  // set for texts, which have no path
 };
 

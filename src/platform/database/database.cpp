@@ -147,9 +147,8 @@ Status Database::finish(End how) {
 
 Error Database::lostTransaction() const {
     const std::u16string reason = lost_->text.empty() ? u"" : lost_->text + u"\n";
-    return {lost_->code, reason +
-                             u"The database has undone the whole transaction after an error. Roll back "
-                             u"before you go on."};
+    return {lost_->code, reason + u"The database has undone the whole transaction after an error. Roll back "
+                                  u"before you go on."};
 }
 
 void Database::reportOutcome(std::function<void(Outcome)> listener) {

@@ -550,7 +550,7 @@ DbType SqliteCursor::classOfFirstRow(int column) const {
         case SQLITE_INTEGER:
         case SQLITE_FLOAT:
             return DbType::Double;  // other rows may have fractions
-        case SQLITE_TEXT:  // numeric columns show an empty string as null
+        case SQLITE_TEXT:           // numeric columns show an empty string as null
             return sqlite3_column_bytes(statement_.get(), column) == 0 ? DbType::Unknown : DbType::Text;
         case SQLITE_BLOB:
             return DbType::Blob;
@@ -856,10 +856,9 @@ Result<std::unique_ptr<Database>> connectSqlite(const DbLogin& login, ConnectFor
             u"SELECT 1 FROM $nsqlite_schema WHERE type = 'trigger' AND tbl_name = $t COLLATE NOCASE",
         .view = u"SELECT sql FROM $nsqlite_schema WHERE type = 'view' AND name = $t COLLATE NOCASE",
         // Other connections can't access databases in memory, so use `home` as their name.
-        .place =
-            u"SELECT coalesce(nullif(d.file, ''), $h || d.name) || char(10) || lower(t.name) "
-            u"FROM pragma_table_list($t) t JOIN pragma_database_list d ON d.name = t.schema "
-            u"WHERE $o IS NULL OR d.name = $o COLLATE NOCASE ORDER BY d.name <> 'temp', d.seq LIMIT 1",
+        .place = u"SELECT coalesce(nullif(d.file, ''), $h || d.name) || char(10) || lower(t.name) "
+                 u"FROM pragma_table_list($t) t JOIN pragma_database_list d ON d.name = t.schema "
+                 u"WHERE $o IS NULL OR d.name = $o COLLATE NOCASE ORDER BY d.name <> 'temp', d.seq LIMIT 1",
         .home = fromUtf8(std::to_string(++connections)),
         .returnsInserted = true,
         .isLocal = true};

@@ -184,10 +184,7 @@ class ResultTypes {
             const bool isInteger =
                 type == DbType::Long || (type == DbType::Decimal && declared[i].scale == 0);
             const bool isDate = type == DbType::Date || type == DbType::DateTime || type == DbType::Time;
-            types = isInteger                 ? largeInteger
-                    : isDate                  ? unclear
-                    : type == DbType::Unknown ? text
-                                              : only(type);
+            types = isInteger ? largeInteger : isDate ? unclear : type == DbType::Unknown ? text : only(type);
         }
         return columns;
     }

@@ -122,9 +122,8 @@ InstalledFonts::~InstalledFonts() = default;
 
 // Ignores the substitution rules of the system.
 InstalledFonts::InstalledFonts(std::span<const std::string> folders) {
-    constexpr const char* places =
-        "<fontconfig><cachedir>/var/cache/fontconfig</cachedir>"
-        "<cachedir prefix=\"xdg\">fontconfig</cachedir></fontconfig>";
+    constexpr const char* places = "<fontconfig><cachedir>/var/cache/fontconfig</cachedir>"
+                                   "<cachedir prefix=\"xdg\">fontconfig</cachedir></fontconfig>";
     const std::unique_ptr<FcConfig, DestroyConfig> config(FcConfigCreate());
     FcConfigParseAndLoadFromMemory(config.get(), reinterpret_cast<const FcChar8*>(places), FcTrue);
     for (const std::string& folder : folders)

@@ -296,11 +296,10 @@ void PdfFonts::writeFace(const Face& face) {
 }
 
 void PdfFonts::writeUnicodeMap(const Face& face) {
-    std::string map =
-        "/CIDInit/ProcSet findresource begin 12 dict begin begincmap\n"
-        "/CIDSystemInfo<</Registry(Adobe)/Ordering(UCS)/Supplement 0>>def\n"
-        "/CMapName/Adobe-Identity-UCS def/CMapType 2 def\n"
-        "1 begincodespacerange<0000><FFFF>endcodespacerange\n";
+    std::string map = "/CIDInit/ProcSet findresource begin 12 dict begin begincmap\n"
+                      "/CIDSystemInfo<</Registry(Adobe)/Ordering(UCS)/Supplement 0>>def\n"
+                      "/CMapName/Adobe-Identity-UCS def/CMapType 2 def\n"
+                      "1 begincodespacerange<0000><FFFF>endcodespacerange\n";
     std::vector<std::size_t> glyphs;
     for (std::size_t glyph = 0; glyph < face.texts.size(); ++glyph)
         if (face.used[glyph] && !face.texts[glyph].empty()) glyphs.push_back(glyph);

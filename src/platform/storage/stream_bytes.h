@@ -19,7 +19,8 @@ class StreamBytes {
     StreamBytes(std::shared_ptr<ByteSource> source, std::uint64_t start, std::uint64_t size)
         : source_(std::move(source)), start_(start), size_(size) {}
     // Creates an empty stream. If it grows large, it is written to `home` from position `start`.
-    StreamBytes(std::shared_ptr<ByteSource> home, std::uint64_t start) : home_(std::move(home)), start_(start) {}
+    StreamBytes(std::shared_ptr<ByteSource> home, std::uint64_t start)
+        : home_(std::move(home)), start_(start) {}
 
     std::uint64_t size() const { return size_; }
     // Returns false if the content can't be read.

@@ -93,8 +93,8 @@ class MaskedEdit final : public EditControl {
     bool isDateOrTime() const { return kind_ >= EditMask::Kind::Date && kind_ <= EditMask::Kind::DateTime; }
     bool isNumeric() const { return kind_ == EditMask::Kind::Number || kind_ == EditMask::Kind::Decimal; }
     void findDecimals();
-    // Called when the text has the form of the mask. Only numbers have groups: "7.3.2025" has none, even if the
-    // thousands separator is a point.
+    // Called when the text has the form of the mask. Only numbers have groups: "7.3.2025" has none, even if
+    // the thousands separator is a point.
     void findGroups() {
         if (isNumeric()) setGrouped();
     }

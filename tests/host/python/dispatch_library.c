@@ -1,4 +1,5 @@
-/* Simulates the client library of an application server. Writes all calls to the file that DISPATCH_LOG names. */
+/* Simulates the client library of an application server. Writes all calls to the file that DISPATCH_LOG
+ * names. */
 #include <stdint.h>
 #include <stdio.h>
 #include <stdlib.h>
@@ -8,15 +9,15 @@ enum { mostColumns = 16, done = 1000 };
 
 static struct {
     int type;
-    const void *value;
-    const int *length;
-    const short *isNull;
+    const void* value;
+    const int* length;
+    const short* isNull;
 } bound[mostColumns + 1];
 static int columns;
-static FILE *out;
+static FILE* out;
 
 int MarInMarmot(void) {
-    const char *name = getenv("DISPATCH_LOG");
+    const char* name = getenv("DISPATCH_LOG");
     if (name && !out) out = fopen(name, "w");
     return out != NULL;
 }
@@ -26,13 +27,14 @@ int MarBeginResults(int count) {
     return count <= mostColumns ? done : 0;
 }
 
-int MarDescribeCol(int column, int unused, const char *name, int type, int length, int precision, int scale, int one) {
+int MarDescribeCol(int column, int unused, const char* name, int type, int length, int precision, int scale,
+                   int one) {
     (void)unused, (void)precision, (void)one;
     fprintf(out, "%d %s type %d length %d scale %d\n", column, name, type, length, scale);
     return done;
 }
 
-int MarBindCol(int column, int unused, int type, void *value, int size, int *length, short *isNull) {
+int MarBindCol(int column, int unused, int type, void* value, int size, int* length, short* isNull) {
     (void)unused, (void)size;
     bound[column].type = type;
     bound[column].value = value;
@@ -43,7 +45,7 @@ int MarBindCol(int column, int unused, int type, void *value, int size, int *len
 
 int MarSendData(void) {
     for (int column = 1; column <= columns; ++column) {
-        const void *value = bound[column].value;
+        const void* value = bound[column].value;
         if (*bound[column].isNull) {
             fprintf(out, "null ");
         } else if (bound[column].type == 10) {
@@ -55,9 +57,9 @@ int MarSendData(void) {
             memcpy(moment, value, sizeof moment);
             fprintf(out, "%d:%d ", (int)moment[0], (int)moment[1]);
         } else if (bound[column].type == 17) {
-            fprintf(out, "%s ", (const char *)value);
+            fprintf(out, "%s ", (const char*)value);
         } else {
-            fprintf(out, "'%.*s' ", *bound[column].length, (const char *)value);
+            fprintf(out, "'%.*s' ", *bound[column].length, (const char*)value);
         }
     }
     fprintf(out, "\n");
@@ -72,11 +74,12 @@ int MarEndResults(int rows) {
 }
 
 /* This server represents decimals as strings. */
-int cs_ctx_global(int version, void **context) {
+int cs_ctx_global(int version, void** context) {
     *context = NULL;
     return version == 1100;
 }
-int cs_convert(void *context, const char *from, const void *source, const char *to, void *target, int *length) {
+int cs_convert(void* context, const char* from, const void* source, const char* to, void* target,
+               int* length) {
     (void)context, (void)from, (void)to, (void)length;
     strcpy(target, source);
     return 1;

@@ -37,9 +37,8 @@ std::string converted(const std::string& metafile, const char* command) {
 }
 
 TEST(Metafile, ContainsItsSizeInTheHeader) {
-    EXPECT_EQ(hex(placeableHeader({20000, 10000})),
-              "d7cdc69a0000000000002"
-              "04e1027e80300000000c93d");
+    EXPECT_EQ(hex(placeableHeader({20000, 10000})), "d7cdc69a0000000000002"
+                                                    "04e1027e80300000000c93d");
     EXPECT_EQ(hex(placeableHeader({300000, 1})).substr(20, 4), "ff7f");
 }
 

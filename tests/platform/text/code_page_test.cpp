@@ -8,9 +8,8 @@ using namespace rowvane;
 
 TEST(CodePage, ConvertsStrictlyOrWithSubstitutes) {
     const CodePage& western = CodePage::of(1252);
-    EXPECT_EQ(western.encode(u"\u20AC5 \u00E9"),
-              "\x80"
-              "5 \xE9");
+    EXPECT_EQ(western.encode(u"\u20AC5 \u00E9"), "\x80"
+                                                 "5 \xE9");
     EXPECT_EQ(western.encode(u"\u4E00"), std::nullopt);
     EXPECT_EQ(western.encode(u"\xD800"), std::nullopt);
     EXPECT_EQ(western.shrWideToMultiByte(u"a\u4E00\U0001F600\xD800z"), "a???z");

@@ -64,9 +64,9 @@ int callDocument(const ChainPart& part, RVInstance& report, std::u16string_view 
     const ProgramDocumentPointer document = openedDocument(part, report);
     const std::u16string method(name);
     RVFunctionValue given{};
-    const bool isCalled = document && document->call(report, document->server().callMethod, method.c_str(),
-                                                     arguments.data(), static_cast<int>(arguments.size()),
-                                                     &given) == 1;
+    const bool isCalled =
+        document && document->call(report, document->server().callMethod, method.c_str(), arguments.data(),
+                                   static_cast<int>(arguments.size()), &given) == 1;
     return isCalled ? answerWith(given, value) : int{RV_CHAIN_FAILED};
 }
 

@@ -55,7 +55,8 @@ void placeBelow(WindowHandle window, WindowHandle sibling) {
 
 // Opens a window for a report in place of the control's window, or else of the other one. The new window has
 // the same visibility, and the same position among its siblings.
-RVHandle openInPlaceOf(WindowHandle ofControl, WindowHandle other, const RVInstance& report, RVHandle handle) {
+RVHandle openInPlaceOf(WindowHandle ofControl, WindowHandle other, const RVInstance& report,
+                       RVHandle handle) {
     const std::uint32_t id = report.id, own = report.windowStyle;
     const WindowHandle old = ofControl ? ofControl : other;
     std::uint32_t style = old ? windowStyle(old) : 0;
@@ -69,9 +70,10 @@ RVHandle openInPlaceOf(WindowHandle ofControl, WindowHandle other, const RVInsta
         const Point corner = parent ? screenToClient(parent, {place.left, place.top}) : Point{};
         if (parent) place = place.movedBy(corner.x - place.left, corner.y - place.top);
     }
-    const RVHandle made = rvCreateWindowEx(
-        old ? windowExStyle(old) : 0, u"qfrv105", u"", style, place.left, place.top, place.width(), place.height(),
-        parent ? handleOf(parent) : nullptr, old ? static_cast<uintptr_t>(windowId(old)) : 0, nullptr, handle);
+    const RVHandle made =
+        rvCreateWindowEx(old ? windowExStyle(old) : 0, u"qfrv105", u"", style, place.left, place.top,
+                         place.width(), place.height(), parent ? handleOf(parent) : nullptr,
+                         old ? static_cast<uintptr_t>(windowId(old)) : 0, nullptr, handle);
     if (RVInstance* shown = findInstance(id)) shown->windowStyle |= own;
     if (made) placeBelow(windowOf(made), above);
     return made;
@@ -111,8 +113,8 @@ int32_t loadReportBlockInWindow(RVHandle control, RVHandle window, const void* b
             report.windowStyle |= style;
             return 1;
         }
-        const RVHandle made = openInPlaceOf(hasControl ? windowOf(control) : WindowHandle(), windowOf(window),
-                                            report, *loaded);
+        const RVHandle made =
+            openInPlaceOf(hasControl ? windowOf(control) : WindowHandle(), windowOf(window), report, *loaded);
         storeIn(newWindow, made);
         return 1;
     });
@@ -124,14 +126,14 @@ int32_t saveRowsBlock(RVHandle control, void** bytes, int64_t* length, int32_t* 
     if (!bytes || !length) return storeIn(answer, RV_ERR_HANDLE), 0;
     if (!findControl(control)) return 0;
     storeIn(answer, withRows(control, [=](RVInstance& instance) -> int32_t {
-             const Held<RVStgStorage> storage = rvStgCreateInMemory();
-             if (const Status status = SaveDataToStorage(instance, *storage, RowStates::With); !status)
-                 return status.error().code;
-             const std::vector<std::byte> block = rvStgSaveToMemory(*storage);
-             *bytes = handOutBytes(block);
-             *length = static_cast<int64_t>(block.size());
-             return 0;
-         }));
+                const Held<RVStgStorage> storage = rvStgCreateInMemory();
+                if (const Status status = SaveDataToStorage(instance, *storage, RowStates::With); !status)
+                    return status.error().code;
+                const std::vector<std::byte> block = rvStgSaveToMemory(*storage);
+                *bytes = handOutBytes(block);
+                *length = static_cast<int64_t>(block.size());
+                return 0;
+            }));
     return 1;
 }
 
