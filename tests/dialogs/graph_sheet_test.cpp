@@ -259,7 +259,11 @@ TEST_F(GraphSheet, LetsTheUserChooseAFormatWithKeys) {
             typeKey(key);
             EXPECT_TRUE(sheet.isOpen());
         }
-        EXPECT_EQ(page.text(Format), page.items(Format)[1]);
+        EXPECT_EQ(page.text(Format), page.items(Format)[2]);
+        sendMessage(focusWindow(), EM_SETSEL, 0, -1);
+        typeText(page.items(Format)[3]);
+        typeKey(VK_DOWN);
+        EXPECT_EQ(page.text(Format), page.items(Format)[4]);
         typeKey(VK_ESCAPE);
         EXPECT_FALSE(sheet.isOpen());
     });

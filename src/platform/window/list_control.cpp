@@ -343,7 +343,7 @@ class ListControl final : public Control {
     LResult handleNotification(WindowHandle from, unsigned notification) {
         if (from == field_) {
             if (notification == EN_CHANGE) {
-                chosen_ = -1;
+                chosen_ = static_cast<int>(find(windowText(field_), -1, true));
                 notify(CBN_EDITCHANGE);
             }
             if (notification == EN_KILLFOCUS && focusWindow() != dropDown_) {
