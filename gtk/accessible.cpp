@@ -102,6 +102,8 @@ AtkStateSet* refStates(AtkObject* object) {
     const Child& child = childOf(object);
     AtkStateSet* states = atk_state_set_new();
     const std::int32_t state = stateOf(child);
+    // Readers store the states of other objects, but the number of a removed child can be used again.
+    atk_state_set_add_state(states, ATK_STATE_TRANSIENT);
     if (state < 0) {
         atk_state_set_add_state(states, ATK_STATE_DEFUNCT);
         return states;
@@ -122,7 +124,6 @@ AtkStateSet* refStates(AtkObject* object) {
     add(ATK_STATE_READ_ONLY, state & RV_STATE_READ_ONLY);
     add(ATK_STATE_FOCUSABLE, isReached);
     add(ATK_STATE_FOCUSED, isReached && hasFocus(child));
-    add(ATK_STATE_TRANSIENT, true);  // a report can have very many children
     return states;
 }
 
