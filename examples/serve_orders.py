@@ -101,7 +101,8 @@ class Page:
     def content(self):
         reports = self.order.rowvane.data.html() + self.items.rowvane.data.html()
         error = html.escape(self.error)
-        title = error or "Orders"  # screen readers read the title of each new page
+        number = self.order.id[1]
+        title = error or (f"Order {number}" if number else "New order")  # screen readers read it on each new page
         return f'<!DOCTYPE html><title>{title}</title>{TOP}<p id="error">{error}</p>{reports}{BOTTOM}'
 
     def apply(self, form):
