@@ -1,8 +1,11 @@
+#include <string>
 #include <vector>
 
+#include "accessible.h"
 #include "front.h"
 #include "questions.h"
 #include "scale.h"
+#include "text.h"
 
 namespace {
 
@@ -17,8 +20,11 @@ std::string cssColor(std::uint32_t color) {
 // to another window closes it, too. Escape restores the previous date.
 class Calendar {
  public:
-    explicit Calendar(const RVDateQuestion& question)
-        : window_(gtk_window_new(GTK_WINDOW_POPUP)), calendar_(gtk_calendar_new()) {
+    Calendar(const Front& front, const RVDateQuestion& question)
+        : front_(front),
+          owner_(question.owner),
+          window_(gtk_window_new(GTK_WINDOW_POPUP)),
+          calendar_(gtk_calendar_new()) {
         gtk_window_set_type_hint(GTK_WINDOW(window_), GDK_WINDOW_TYPE_HINT_COMBO);
         gtk_container_add(GTK_CONTAINER(window_), calendar_);
         const RVDateTime& day = question.day;
@@ -48,6 +54,7 @@ class Calendar {
                                 alignRight ? GDK_GRAVITY_NORTH_EAST : GDK_GRAVITY_NORTH_WEST,
                                 static_cast<GdkAnchorHints>(GDK_ANCHOR_FLIP_Y | GDK_ANCHOR_SLIDE_X), 0, 0);
         gtk_widget_show(window_);
+        announceDay();
         gtk_grab_add(window_);
         GdkSeat* seat = gdk_display_get_default_seat(gtk_widget_get_display(window_));
         // The owner keeps the keyboard focus, so that the user can change to another window.
@@ -137,6 +144,20 @@ class Calendar {
                                   g_date_get_year(&day));
         gtk_calendar_select_day(GTK_CALENDAR(calendar_), g_date_get_day(&day));
         isMarked_ = true;
+        announceDay();
+    }
+    // Screen readers don't notice the calendar, because the field keeps the keyboard focus.
+    void announceDay() const {
+        GtkWidget* picture = front_.pictureOf(owner_);
+        if (!picture) return;
+        const RVDateTime marked = day({});
+        const std::string date = std::to_string(marked.year + 1900) + "," + std::to_string(marked.month + 1) +
+                                 "," + std::to_string(marked.day);
+        const std::string request = "evaluate('string(date(" + date + "), \"dddd, [longdate]\")', 1)";
+        const RVHandle control = front_.currentControl(owner_).window;
+        char16_t* text = rvDescribe(control, toUtf16(request.c_str()).c_str());
+        announce(picture, text);
+        rvStgFree(control, text);
     }
 
     // The days are in one large window, and the arrows for other months in small ones.
@@ -196,6 +217,8 @@ class Calendar {
         }
     }
 
+    const Front& front_;
+    const RVHandle owner_;
     GtkWidget *window_, *calendar_;
     std::vector<GdkEvent*> passedOn_;
     bool isOnDay_ = false, isMarked_ = false, isDone_ = false, isChosen_ = false;
@@ -209,7 +232,7 @@ std::int32_t chooseDate(const Front& front, RVDateQuestion& question) {
     if (owner)
         gtk_widget_translate_coordinates(front.pictureOf(question.owner), GTK_WIDGET(owner), place.x, place.y,
                                          &place.x, &place.y);
-    Calendar calendar(question);
+    Calendar calendar(front, question);
     if (!calendar.ask(owner, place, question.alignRight)) return 0;
     question.day = calendar.day(question.day);
     return 1;
