@@ -378,8 +378,8 @@ struct Report {
     std::int64_t focus;
     std::int32_t focusState;
     std::int32_t rows;  // of this control
-    Content* content;  // of this child
-    bool isNotifying;  // notifyScreenReaders was called
+    Content* content;   // of this child
+    bool isNotifying;   // notifyScreenReaders was called
 };
 
 Report& reportOf(gpointer object) {
