@@ -41,8 +41,7 @@ const std::vector<Format>& formats() {
         {"fo",
          "XSL-FO in letter size, for formatters such as fop. Labels are below each other. In the settings of "
          "the formatter, replace the font Cyberbit with an installed one. Otherwise, Greek or Polish names "
-         "are "
-         "unreadable",
+         "are unreadable",
          RV_SAVE_XSLFO},
         {"hlx",
          "a snapshot: the report with its rows, which you can open without the database. It also contains "
