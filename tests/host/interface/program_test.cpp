@@ -777,7 +777,8 @@ TEST_F(Program, ChangesADefinitionInItsPlace) {
     EXPECT_EQ(run(change), "");
     EXPECT_EQ(run("list.rv -q 'a.width rowvane.data'"), "70\n3\r\n2\r\n1\n");
     std::filesystem::copy_file(folder + "list.rv", folder + "list.2025.rv");
-    EXPECT_EQ(run("list.2025.rv -o reports.qfl") + run("-L reports.qfl list.2025 -o copy.qfl"), "");
+    EXPECT_EQ(run("list.2025.rv -o reports.qfl"), "");
+    EXPECT_EQ(run("-L reports.qfl list.2025 -o copy.qfl"), "");
     EXPECT_EQ(run("-L copy.qfl list.2025"), "3\r\n2\r\n1\n");
     std::ofstream(folder + "more.csv") << "7\n";
     EXPECT_EQ(run("list.rv -i more.csv -o copy.png -o copy.rv"), "");
