@@ -141,6 +141,7 @@ TEST(Axis, HasRoundTicksAfterTheMinimumOfADefinition) {
         int divisions = 0;
     } cases[] = {{95, 146, "95 105 115 125 135 145 155 "},
                  {1950, 2024, "1950 1970 1990 2010 2030 "},
+                 {80, 108, "80 85 90 95 100 105 110 ", 1},
                  {100, 189, "100 150 200 ", 50},
                  {100, 189, "100 120 140 160 180 200 ", 0, 5}};
     for (const auto& [from, most, expected, roundTo, divisions] : cases) {
