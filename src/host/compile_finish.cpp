@@ -82,10 +82,12 @@ void note(RVInstance& instance, const std::u16string& source, const std::u16stri
 }
 
 void noteSort(RVInstance& instance, const std::vector<SortKey>& keys) {
-    if (keys.empty() || !keys[0].expression->placeholder) return;
+    const auto isText = [](const SortKey& key) { return key.expression->placeholder; };
+    if (std::ranges::none_of(keys, isText)) return;
+    const std::u16string order = sortText(keys);
     std::u16string fault;
-    rvExprCompileSortKeys(instance, keys[0].expression->source, &fault);
-    note(instance, keys[0].expression->source, fault);
+    rvExprCompileSortKeys(instance, order, &fault);
+    note(instance, order, fault);
 }
 
 // Lists invalid expressions in the message of the control. The report works without them.

@@ -143,6 +143,8 @@ TEST_F(Crosstab, IsSortedByTheOtherKeysWhileColumnsAreMissing) {
     auto first = report(byYear, amountObjects, sorted);
     rvTableRetrieve(*first);
     EXPECT_EQ(describe(*first, u"rowvane.data"), "South\t11\nNorth\t5");
+    EXPECT_EQ(first->messageText,
+              u"amount_2 D, amount_1 D, region D: Expression is not valid. Look at \"amount_2\".");
 }
 
 TEST_F(Crosstab, UpdatesItsColumnsWithEachRetrieve) {
