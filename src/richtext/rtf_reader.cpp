@@ -124,8 +124,18 @@ class RtfReader {
     };
     // A pattern above the background of a cell.
     struct CellPattern {
-        bool isSolid = false;
+        int density = 0;  // the share of the cell that it covers, in hundredths of a percent
         std::uint32_t color = 0;
+
+        // Returns the average color of the cell.
+        std::uint32_t mixedWith(std::uint32_t background) const {
+            std::uint32_t mixed = 0;
+            for (int shift : {0, 8, 16}) {
+                const int below = background >> shift & 255, above = color >> shift & 255;
+                mixed |= static_cast<std::uint32_t>(below + (above - below) * density / 10'000) << shift;
+            }
+            return mixed;
+        }
     };
     struct Word {
         int fallback;  // the default if the number is missing
@@ -442,7 +452,7 @@ const RtfReader::Words& RtfReader::words() {
         {"brdrcf", {0, [](R& r, int n) { if (r.border_) r.border_->color = colorOf(r, n).value_or(0); }}},
         {"clcbpat", {0, [](R& r, int n) { r.nextCell_.background = colorOf(r, n); }}},
         {"clcfpat", {0, [](R& r, int n) { r.cellPattern_.color = colorOf(r, n).value_or(0); }}},
-        {"clshdng", {0, [](R& r, int n) { r.cellPattern_.isSolid = n == 10'000; }}},  // 100 %
+        {"clshdng", {0, [](R& r, int n) { r.cellPattern_.density = std::clamp(n, 0, 10'000); }}},
         {"clvertalt", {0, [](R& r, int) { r.nextCell_.place = TableCell::Place::Top; }}},
         {"clvertalc", {0, [](R& r, int) { r.nextCell_.place = TableCell::Place::Center; }}},
         {"clvertalb", {0, [](R& r, int) { r.nextCell_.place = TableCell::Place::Bottom; }}},
@@ -451,7 +461,8 @@ const RtfReader::Words& RtfReader::words() {
           [](R& r, int n) {
               r.nextCell_.rightEdge = n;
               const CellPattern pattern = std::exchange(r.cellPattern_, {});
-              if (pattern.isSolid) r.nextCell_.background = pattern.color;
+              if (pattern.density > 0)
+                  r.nextCell_.background = pattern.mixedWith(r.nextCell_.background.value_or(0xFFFFFF));
               r.part().row.cells.push_back(std::exchange(r.nextCell_, {}));
               r.border_ = nullptr;
           }}},

@@ -165,10 +165,14 @@ TEST(TextFlow, PaintsTheBackgroundsOfParagraphsAndCells) {
         {u"\\cbpat2\\highlight3 a", {{{0, 0, 30, 10}, blue}}, 0},
         {u"\\cbpat3 a", {{{0, 0, 30, 10}, gray}}, 0},
         {u"\\trowd\\clcbpat2\\cellx600\\intbl a\\cell\\row", {{{0, 0, 30, 10}, blue}}, white},
-        // Older word processors cover the background with a solid pattern.
+        // Older word processors cover the background with a pattern.
         {u"\\trowd\\clcfpat2\\clcbpat1\\clshdng10000\\cellx600\\intbl\\cf1 a\\cell\\row",
          {{{0, 0, 30, 10}, blue}},
          white},
+        {u"\\trowd\\clshdng8000\\cellx600\\intbl a\\cell\\row", {{{0, 0, 30, 10}, 0x333333}}, white},
+        {u"\\trowd\\clcfpat1\\clcbpat2\\clshdng2000\\cellx600\\intbl a\\cell\\row",
+         {{{0, 0, 30, 10}, 0xB36333}},
+         0},
         {u"\\trowd\\clcbpat2\\cellx600\\intbl\\cbpat3\\cf1 a\\cell\\row",
          {{{0, 0, 30, 10}, blue}, {{0, 0, 30, 10}, gray}},
          white},
