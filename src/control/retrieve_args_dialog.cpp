@@ -225,6 +225,9 @@ LResult rvSelectArgDlgProc(WindowHandle dialog, unsigned message, WParam wParam,
 }  // namespace
 
 std::optional<RetrieveArguments> rvRetrieveArgsPrompt(RVInstance& instance) {
+    // Without values, this sets the message for the host program. A report inside another one gets no
+    // message, because the host program may retrieve its rows later.
+    if (instance.noUserPrompt && !instance.parent) return rvRetrieveArgsFromTexts(instance, {});
     RVInstance* report = &instance;
     while (report->parent) report = report->parent;
     if (instance.noUserPrompt || (instance.parent && report->promptsCancelled)) return std::nullopt;

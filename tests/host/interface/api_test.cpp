@@ -106,6 +106,8 @@ TEST_F(Interface, RetrievesReadsAndChangesRows) {
     EXPECT_EQ(rvRetrieveWithTexts(control, &least, 1, 0), RV_ERR_ROW);
     EXPECT_EQ(std::u16string(rvGetMessageText(control)),
               u"Retrieve argument 1 does not match expected type.");
+    EXPECT_EQ(rvRetrieve(control, nullptr, 0), RV_ERR_FAILED);
+    EXPECT_EQ(std::u16string(rvGetMessageText(control)), u"Expecting 1 retrieval arguments but got 0.");
 }
 
 TEST(Items, RefuseInvalidDatesAndNumbers) {
