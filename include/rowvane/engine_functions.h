@@ -122,8 +122,9 @@ typedef struct RVExternalFunctions {
                             intptr_t lParam); /* returns the result of the message, also for SendMessage2 */
     intptr_t (*SendMessage2)(RVHandle control, uint32_t message, uintptr_t wParam, intptr_t lParam); /* rvSendMessage */
     int32_t (*SetDataStoreHWndBehavior)(int32_t value, int32_t *before);
-    /* The reports in a library. "ReportNames" writes their names with tabs between them, "EntryList" a line for each
-     * report with its name, time and comment. */
+    /* The reports in a library: its entries with the extension ".rvo" or ".rv". "ReportNames" writes their names with
+     * tabs between them, "EntryList" a line for each report with its name, time and comment. A name only includes the
+     * extension if it contains another dot. */
     int32_t (*LibraryReportNamesLength)(const char16_t *library, int32_t *length);
     int32_t (*LibraryReportNames)(const char16_t *library, char16_t *text, int32_t length);
     int32_t (*LibraryEntryListLength)(const char16_t *library, int32_t *length);

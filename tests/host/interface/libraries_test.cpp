@@ -65,6 +65,31 @@ TEST(Libraries, KeepReportsUnderTheirNames) {
     EXPECT_EQ(rvLoadMemory("QRV1050", 7), nullptr);
 }
 
+TEST(Libraries, ListNamesThatLoadTheirReports) {
+    const std::u16string library =
+        std::filesystem::path(testing::TempDir() + "rowvane-names-" + std::to_string(getpid()) + ".QFL")
+            .u16string();
+    const char16_t* libraries[] = {library.c_str()};
+    RVHandle report = compileControl(u"release 10.5; table(column=(type=long name=id dbname=\"id\"))");
+    for (const char16_t* entry : {u"labor", u"labor.2026.rvo", u"labor.2027.rvo"})
+        EXPECT_EQ(rvSaveLibrary(report, library.c_str(), entry), 1);
+    char16_t text[200];
+    CreateExternalFunctions()->LibraryReportNames(library.c_str(), text, 200);
+    EXPECT_EQ(std::u16string(text), u"labor.2026.rvo\tlabor.2027.rvo\tlabor");
+    RVHandle loaded = rvLoadLibrary(libraries, 1, u"labor.2026.rvo", nullptr);
+    EXPECT_NE(loaded, nullptr);
+
+    const auto firstLine = [&] {
+        CreateExternalFunctions()->LibraryEntryList(library.c_str(), text, 200);
+        return std::u16string(text).substr(0, std::u16string(text).find(u'\t'));
+    };
+    EXPECT_EQ(firstLine(), u"labor.2026.rvo");
+    EXPECT_EQ(rvSaveLibrary(report, library.c_str(), u"source.srv"), 1);
+    EXPECT_EQ(firstLine(), u"source");
+    for (RVHandle each : {report, loaded}) rvFree(each);
+    std::filesystem::remove(library);
+}
+
 TEST(Libraries, KeepEachReportWithItsOwnDocuments) {
     const std::string path = testing::TempDir() + "rowvane-documents-" + std::to_string(getpid());
     const std::u16string first = std::filesystem::path(path + "-1.qfl").u16string(),

@@ -78,8 +78,11 @@ int32_t copyCut(std::u16string_view text, char16_t* target, int32_t length) {
 
 // --- Libraries
 
+// Returns the name of a report without its extension. If it contains another dot, rvLoadLibrary needs the
+// extension.
 std::u16string nameOf(const LibraryEntry& entry) {
-    return entry.name.substr(0, entry.name.find(u'.'));
+    const std::size_t dot = entry.name.find(u'.');
+    return dot == entry.name.rfind(u'.') ? entry.name.substr(0, dot) : entry.name;
 }
 
 std::u16string lineOf(const LibraryEntry& entry) {
@@ -101,12 +104,16 @@ int32_t withReports(const char16_t* library, std::u16string_view between,
     return guarded([&]() -> int32_t {
         const auto entries = listLibrary(textOf(library));
         std::u16string list;
-        const std::u16string name = toLower(textOf(library));
+        const auto isSource = [](const LibraryEntry& entry) {
+            return toLower(entry.name).ends_with(u".srv");
+        };
+        // If a ".qfl" file contains sources of reports, the lines describe these instead.
+        const bool listsSources = between == u"\r\n" && toLower(textOf(library)).ends_with(u".qfl") &&
+                                  entries && std::ranges::any_of(*entries, isSource);
         for (const LibraryEntry& entry : entries ? *entries : std::vector<LibraryEntry>()) {
             const std::u16string lower = toLower(entry.name);
-            const bool isReport = between == u"\r\n" && name.ends_with(u".qfl")
-                                      ? lower.ends_with(u".srv")
-                                      : lower.ends_with(u".rvo") || lower.ends_with(u".rv");
+            const bool isReport =
+                listsSources ? isSource(entry) : lower.ends_with(u".rvo") || lower.ends_with(u".rv");
             if (isReport) (list += list.empty() ? u"" : between) += shown(entry);
         }
         use(list);
