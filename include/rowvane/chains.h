@@ -19,8 +19,8 @@
  *
  * After "data" or a column, in this order, each of them optional:
  * - "primary", "filter" or "delete": the buffer
- * - "selected": only selected rows
  * - "current" or "original": the current values, or those that were retrieved
+ * - "selected": only selected rows
  * - rows and columns in brackets, which begin with 1: data[row], data[row, column], data[firstRow, firstColumn,
  *   lastRow, lastColumn], region[row], region[firstRow, lastRow]
  *

@@ -58,8 +58,10 @@ RV_API void rvInfoSetHLXFileName(RVHandle control, const char16_t *fileName, voi
  * The file also contains which rows were deleted. Don't call rvUpdate after loading a file from people you don't trust:
  * it would delete these rows from the database.
  *
- * Returns 0. If the file doesn't exist or contains no rows, also returns 0, and the control keeps its rows. Returns
- * RV_ERR_STORAGE if the file is damaged, can't be read, or has other columns; the control keeps its rows then. */
+ * Returns 0. If the file doesn't exist, or if rows were never saved in it, also returns 0, and the control keeps its
+ * rows. If rvSaveData has removed the rows from the file, the control has no rows afterwards.
+ *
+ * Returns RV_ERR_STORAGE if the file is damaged, can't be read, or has other columns. The control keeps its rows. */
 RV_API int32_t rvLoadData(const char16_t *fileName, RVHandle control);
 /* Same as rvLoadData. */
 RV_API int32_t rvLoadDataProg(const char16_t *fileName, RVHandle control);

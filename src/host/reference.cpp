@@ -204,8 +204,9 @@ constexpr Meaning meanings[] = {
     {u"graph.spacing", u": the space between two categories, in percent of the width of a bar: 0 to 999"},
     {u"graph.values",
      u": the values to show, \"sum(amount for graph)\". Without a function, such as sum, the graph only "
-     u"shows one of the rows with the same category. For a running total, see Graphs below. If there are two "
-     u"expressions, write two names in series: \"'A', 'B'\""},
+     u"shows one of the rows with the same category. A scatter graph always shows each row as a point: to "
+     u"show totals, compute them in the SELECT statement. For a running total, see Graphs below. If there "
+     u"are two expressions, write two names in series: \"'A', 'B'\""},
     {u"graphtype",
      u": 1 area, 2 bars, 3 3D bars, 4 solid bars, 5 stacked bars, 6 solid stacked bars, 7 to 11 the same "
      u"with columns, 12 lines, 13 pie, 14 scatter, 15 3D area, 16 3D lines, 17 3D pie. In an area graph, the "
@@ -370,6 +371,11 @@ constexpr Meaning meanings[] = {
      u"statement. Its property name for --describe and --modify is rowvane.table.select"},
     {u"table.unbound", u"\"yes\" if the report only contains other reports, which retrieve their own rows"},
     {u"table.update", u"the database table in which changes are saved"},
+    {u"table.update.method",
+     u"a stored procedure that saves changes: update.method=\"set_note\" update.type=SP "
+     u"update.arguments=((\"which\", column=(\"id\", orig, in)), (\"note\", column=(\"note\", new, in))). "
+     u"orig is the value in the database, new the current one. With inout, the column receives the result. "
+     u"For new and deleted rows, use insert.method and delete.method"},
     {u"tableblob.clientname", u": an expression for the title of the document, \"'photo'\""},
     {u"tableblob.id",
      u": the position of the column in the table statement. The column has the type blob, and isn't in the "
