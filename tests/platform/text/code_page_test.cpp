@@ -64,7 +64,8 @@ TEST(DecodeText, RecognizesUtf8IfAFewValuesEndWithAnIncompleteLetter) {
     std::u16string companies, goods = u"MALÉ,";
     for (int i = 0; i < 99; ++i) companies += u"SPÓŁKA\n";
     for (int i = 0; i < 9; ++i) goods += u"RŮŽE\n";
-    for (const std::u16string& text : {companies + u"ŁÓDŹ", companies + u"POZNAŃ", goods})
+    const std::u16string trades = u"SPÓŁKA,TRANSPORT CIĘŻAROWY\nSPÓŁKA,CZĘŚCI\nSPÓŁKA,POZNAŃ\n";
+    for (const std::u16string& text : {companies + u"ŁÓDŹ", companies + u"POZNAŃ", trades, goods})
         EXPECT_EQ(decodeText(*CodePage::current().encode(text)), text);
     settings().reset();
 }
