@@ -642,6 +642,23 @@ TEST_F(Retrieve, FindsItsColumnsInAResultWithMoreColumns) {
     again->table->transaction.bound = database;
     EXPECT_EQ(rvTableRetrieve(*again), 3);
     EXPECT_EQ(rows(*again), u"data( 10, 20, 30,) ");
+
+    // In a join, several results can have the same name.
+    const auto cursor = database->openCursor();
+    ASSERT_TRUE(cursor->prepare(u"CREATE TABLE ward AS SELECT 'North' AS lname") && cursor->execute());
+    again = compileReport(uR"(
+        release 10.5; detail(height=20)
+        table(column=(type=char(9) name=next dbname="emp.lname" dbalias="next")
+            column=(type=char(9) name=ward_lname dbname="ward.lname")
+            column=(type=number name=emp_pay dbname="emp.pay")
+            retrieve="SELECT emp.lname, other.lname AS next, emp.lname, ward.lname, emp.pay
+                FROM emp, emp AS other, ward WHERE emp.id = 1 AND other.id = 2"))");
+    again->table->transaction.bound = database;
+    EXPECT_EQ(rvTableRetrieve(*again), 1);
+    EXPECT_EQ(rows(*again), u"data(\"a\",\"North\", 10.5,) ");
+    EXPECT_EQ(modifyProperties(*again, u"destroy column next"), u"");
+    EXPECT_EQ(rvTableRetrieve(*again), 1);
+    EXPECT_EQ(rows(*again), u"data(\"North\", 10.5,) ");
 }
 
 TEST_F(Retrieve, ReadsAndWritesLargeValues) {

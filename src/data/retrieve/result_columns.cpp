@@ -149,6 +149,14 @@ struct WantedResult {
                (!isNamed(result) && !hasAlias &&
                 equalCaseBlind(nameFor(result, static_cast<int>(at) + 1, false), stored.column));
     }
+    // Returns whether the result has another name, or comes from another column than when the definition was
+    // made. The table of a result can be unknown.
+    bool differsFrom(const DbColumn& result) const {
+        if (hasAlias && !equalCaseBlind(result.name, resultName)) return true;
+        if (stored.table.empty()) return false;
+        return !equalCaseBlind(result.sourceColumn, stored.column) ||
+               (!result.sourceTable.empty() && !equalCaseBlind(result.sourceTable, stored.table));
+    }
 
     std::u16string name;
     SqlColumnName stored;
@@ -201,14 +209,27 @@ void findOwnResults(const RVTableBlock& table, std::vector<int>& columns, std::s
     std::vector<WantedResult> wanted;
     for (const int column : columns)
         wanted.emplace_back(column == 0 ? WantedResult() : WantedResult(table.column(column)));
-    std::vector<int> found(results.size());
     if (!selectsAll) {
-        std::size_t next = 0;
-        for (std::size_t at = 0; at < results.size() && next < columns.size(); ++at)
-            if (wanted[next].mayBe(results[at], at)) found[at] = columns[next++];
-        if (next == columns.size()) columns = std::move(found);
+        const auto findInOrder = [&](auto fits) {
+            std::vector<int> found(results.size());
+            std::size_t at = 0;
+            for (std::size_t column = 0; column < columns.size(); ++column) {
+                // The name of a destroyed column is unknown. It had at least the next result.
+                while (columns[column] != 0 && at < results.size() && !fits(wanted[column], at)) ++at;
+                if (at == results.size()) return false;
+                found[at++] = columns[column];
+            }
+            columns = std::move(found);
+            return true;
+        };
+        // In a join, several results can have the same name.
+        if (!findInOrder([&](const WantedResult& one, std::size_t at) {
+                return one.mayBe(results[at], at) && !one.differsFrom(results[at]);
+            }))
+            findInOrder([&](const WantedResult& one, std::size_t at) { return one.mayBe(results[at], at); });
         return;
     }
+    std::vector<int> found(results.size());
     std::vector<int> missing = columns;
     const auto findEach = [&](auto fits) {
         const auto take = [&](std::size_t column, std::size_t at) {
