@@ -217,7 +217,7 @@ bool hasEnding(const std::string& path, const RVFileQuestion& question) {
     if (dot == path.npos || path[dot] == '/') return false;
     const std::string ending = path.substr(dot + 1);
     constexpr std::size_t usualLength = 3;
-    if (ending.size() <= usualLength &&
+    if (!ending.empty() && ending.size() <= usualLength &&
         std::ranges::all_of(ending, [](char sign) { return g_ascii_isalpha(sign); }))
         return true;
     gchar* lower = g_ascii_strdown(ending.c_str(), -1);
