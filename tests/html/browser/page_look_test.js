@@ -124,3 +124,15 @@ for (const [name, kind, settings] of kinds.slice(1))
                                [[60, 160]]);
         assert.strictEqual(await browser.evaluate(`${scrolling}.some(area => area.scrollWidth > area.clientWidth)`), false);
     });
+
+test("A band grows if the texts of a nested report need several lines", async () => {
+    writeFileSync(join(folder, "names.rv"), `release 10.5; rowvane(units=1) detail(height=20) table(column=(type=char(90) name=name dbname="n"))
+        data("Anne Smith","Anne Smith","Anne Smith") column(band=detail id=1 ${place(0, 40, 18)})`);
+    await show('report(band=detail dataobject="names" x="0" y="0" width="100" height="20" height.autosize=yes)', "html",
+               "rowvane.htmlgen.htmlversion='4.0' rowvane.detail.height.autosize=yes");
+    const [band, table] = await browser.evaluate(`(() => {
+        const table = document.querySelector("div>table");
+        return [table.parentNode.parentNode, table].map(element => element.getBoundingClientRect().bottom);
+    })()`);
+    assert.ok(table > 90 && band >= table, `${band} ${table}`);
+});
