@@ -215,7 +215,7 @@ std::optional<PrintOptions> runDesktopPrintDialog(RVInstance& instance) {
     useSettings(instance, request, shown);
     PrintSettings print = instance.print;
     print.copies = std::max(request.copies, 1);
-    print.collate = true;
+    print.collate = request.collate;
     print.fileName.clear();
     if (request.range != PrintRequest::Range::Unchanged)
         print.pageRange = request.range == PrintRequest::Range::Pages ? request.pages : std::u16string();
