@@ -34,8 +34,9 @@ enum RVDocumentKind {
 
 /* The form in which a document receives the rows of its report. */
 enum RVDocumentRowsForm {
-    RV_ROWS_NONE = 0,  /* it doesn't receive rows */
-    RV_ROWS_TEXT = 1,  /* a line for each row, with tabs between the values and double quotes around strings */
+    RV_ROWS_NONE = 0, /* it doesn't receive rows */
+    /* A line for each row, with tabs between the values. Strings, dates and decimal numbers are in double quotes. */
+    RV_ROWS_TEXT = 1,
     RV_ROWS_CHART = 2, /* RV_ROWS_TEXT after an empty line, for programs that expect headings there */
     RV_ROWS_CELLS = 3, /* an array of values */
     RV_ROWS_RTF = 4    /* a table in Rich Text Format */

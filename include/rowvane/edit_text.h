@@ -21,7 +21,7 @@ RV_API int32_t RV_Copy(RVHandle control);
 RV_API int32_t RV_Cut(RVHandle control);
 /* Replaces the selected characters with the text in the clipboard. Returns the number of inserted characters. */
 RV_API int32_t RV_Paste(RVHandle control);
-/* Replaces the selected characters. Returns the length of `text`. */
+/* Replaces the selected characters. RV_Undo doesn't undo this. Returns the length of `text`. */
 RV_API int32_t RV_ReplaceText(RVHandle control, const char16_t *text);
 /* Undoes the last change. Returns 1, or RV_ERR_FAILED if there is nothing to undo. */
 RV_API int32_t RV_Undo(RVHandle control);

@@ -116,7 +116,7 @@ RV_API int32_t rvrte_update_inputfield(RVHandle window, int32_t row, int32_t col
                                        int32_t resets);
 /* Inserts a row before row `row`. Returns the number of the new row. */
 RV_API int32_t rvrte_insert_row(RVHandle window, int32_t row);
-/* Deletes a row. Returns 1, or 0 if there is no such row. */
+/* Deletes a row, or the current row if `row` is 0. Returns 1, or 0 if there is no such row. */
 RV_API int32_t rvrte_delete_row(RVHandle window, int32_t row);
 /* Returns 1 if rows are only retrieved when they are needed, otherwise 0. */
 RV_API int32_t rvrte_retrieve_as_required(RVHandle window);
