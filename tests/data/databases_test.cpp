@@ -9,6 +9,7 @@
 #include <cstdlib>
 #include <functional>
 #include <string>
+#include <thread>
 
 #include <netinet/in.h>
 #include <sys/socket.h>
@@ -429,6 +430,33 @@ TEST_P(Databases, RollBackAFailedUpdateCompletely) {
     // Earlier changes of the host program are kept.
     EXPECT_TRUE(database->commit());
     EXPECT_EQ(contents(u"SELECT lname, pay FROM emp ORDER BY id"), "'O''Neil' 0.33 \n'b' 7 \nNULL 6 \n");
+}
+
+// The record is deleted and inserted again, while another user is changing it.
+TEST_P(Databases, KeepUncommittedChangesOfOthersInARowWhoseKeyChanges) {
+    if (kind == "SQLite") GTEST_SKIP() << "An in-memory database exists only in its own connection.";
+    auto instance = employees(u"updatewhere=2");
+    ASSERT_EQ(rvTableRetrieve(*instance), 3) << errorOf(*instance);
+    const auto other = connect();
+    ASSERT_TRUE(other->execute(u"UPDATE emp SET pay = 8"));
+    std::thread commit([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        EXPECT_TRUE(other->commit());
+    });
+    ASSERT_EQ(rvItemSetTyped(*instance, {2, 1}, 9), 0);
+    EXPECT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    commit.join();
+    EXPECT_TRUE(database->commit());
+    EXPECT_EQ(contents(u"SELECT lname, pay FROM emp WHERE id = 9"), "'b' 8 \n");
+    if (kind != "PostgreSQL") return;
+
+    // This user may delete and insert records, but neither update nor lock them.
+    run(u"GRANT INSERT, DELETE ON emp TO pg_read_all_data");
+    ASSERT_TRUE(database->execute(u"SET ROLE pg_read_all_data"));
+    ASSERT_EQ(rvItemSetTyped(*instance, {2, 1}, 2), 0);
+    EXPECT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    EXPECT_TRUE(database->commit());
+    run(u"RESET ROLE");
 }
 
 TEST_P(Databases, ReceiveEachChangeOnceOverAllConnections) {

@@ -38,12 +38,13 @@ Items itemsOf(const WrittenRows& run) {
 class BackReader {
  public:
     // The first columns must be the key columns.
-    BackReader(RVUpdateContext& context, const std::vector<int>& columns)
+    BackReader(RVUpdateContext& context, const std::vector<int>& columns, std::u16string_view end)
         : context_(context),
           rows_(context.rows),
           columns_(columns),
           keys_(context.columns.keys.size()),
           select_(context.select(columns_) + u" WHERE "),
+          end_(end),
           where_(context.table, context.columns, *context.database) {
         where_.useLiterals();
         forAllThatShow(context.instance, [&](RVInstance& control) {
@@ -122,7 +123,7 @@ class BackReader {
             }
             text = where_.text;
         }
-        text += context_.database->tableFacts.latest;
+        text += end_;
         const bool isNew = !cursor_ || text != prepared_;
         if (isNew) {
             cursor_ = context_.database->openCursor();
@@ -210,6 +211,7 @@ class BackReader {
     const std::vector<int>& columns_;
     const std::size_t keys_;  // the number of key columns at the beginning
     const std::u16string select_;
+    const std::u16string_view end_;  // see TableFacts::latest and lock
     std::u16string prepared_;
     UpdateStatement where_;
     Compared keysAre_ = Compared::Key;
@@ -232,7 +234,15 @@ bool readReplaced(RVUpdateContext& context, std::span<const RowToWrite> toWrite)
         return !context.table.column(column).key && context.table.source.updateWhere == 1 &&
                columns[column].isCompared;
     });
-    return unnoticed.size() == columns.keys.size() || BackReader(context, unnoticed).read(rows);
+    if (unnoticed.size() == columns.keys.size()) return true;
+    const TableFacts& facts = context.database->tableFacts;
+    const auto read = [&](std::u16string_view end) { return BackReader(context, unnoticed, end).read(rows); };
+    const bool mayLock =
+        !facts.lock.empty() &&
+        takes(*context.database, context.select(unnoticed) + u" WHERE 1 = 0" + std::u16string(facts.lock));
+    // With row-level security, a SELECT that locks omits the records that the user may delete, but not
+    // update. So read all of them again.
+    return (!mayLock || read(facts.lock)) && read(facts.latest);
 }
 
 bool readBack(RVUpdateContext& context, std::span<const RowToWrite> written) {
@@ -256,7 +266,7 @@ bool readBack(RVUpdateContext& context, std::span<const RowToWrite> written) {
             const auto follower = context.followers.lower_bound({row->id, 0});
             if (follower != context.followers.end() && follower->first == row->id) rows.push_back(row);
         }
-    return BackReader(context, columns.toRead).read(rows);
+    return BackReader(context, columns.toRead, context.database->tableFacts.latest).read(rows);
 }
 
 }  // namespace rowvane

@@ -99,6 +99,7 @@ constexpr OdbcServer servers[] = {
      .cancel = u"SELECT pg_cancel_backend($p)",
      .identity = u"SELECT currval(pg_get_serial_sequence($t, $c))",
      .returningSince = u"08",
+     .lock = u" FOR UPDATE",
      .tableColumns = postgresColumns,
      .tableDependents = postgresDependents,
      .tablePlace = postgresPlace,

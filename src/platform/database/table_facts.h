@@ -35,6 +35,10 @@ struct TableFacts {
     bool returnsInserted = false;
     // The end of a SELECT that must read the latest data, not the state at the beginning of the transaction.
     std::u16string_view latest = {};
+    // The end of a SELECT that locks its records, and first waits for other users who are changing them.
+    // Empty if `latest` does this. Servers refuse it if the user has no permission to update the table: see
+    // takes().
+    std::u16string_view lock = {};
     // The database is in the same process, so queries are fast and aren't cached. Such a database also sets
     // hasChangedMore to true if triggers or references have changed additional rows. The caller resets it to
     // false.
