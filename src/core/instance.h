@@ -107,6 +107,9 @@ class EvaluationRow {
 struct Evaluation {
     EvaluationRow row;
     const RVPageLayout* pages = nullptr;  // see PagesScope
+    // The height of the row that is being written to a file, in report units, if it differs from the height
+    // of the band.
+    std::optional<std::int32_t> rowHeight;
     // The pending edit, while the validation rule of a column is evaluated.
     std::optional<std::u16string> validationText;
     std::vector<std::weak_ptr<RVAggregate>> aggregates;  // all aggregates that expressions use

@@ -62,8 +62,10 @@ double positionFunction(const RVExprNode& node, const RVExprEvalContext& context
         case Op::PageCountAcross:
             return pages.pageCountAcross();
         case Op::RowHeight:
-            return context.record(0) ? pages.rowHeight(context.row).value_or(instance.detail->height)
-                                     : nullNumber;
+            return context.record(0)
+                       ? pages.rowHeight(context.row)
+                             .value_or(instance.evaluation.rowHeight.value_or(instance.detail->height))
+                       : nullNumber;
         default:
             return nullNumber;
     }

@@ -26,6 +26,7 @@ void completeRows(RVInstance& instance) {
 
 PageScope::State PageScope::stateOf(const RVInstance& instance) {
     return {.pages = instance.evaluation.pages,
+            .rowHeight = instance.evaluation.rowHeight,
             .zoom = instance.zoom,
             .preview = instance.print.preview,
             .scalesForDevice = instance.scalesForDevice,
@@ -35,6 +36,7 @@ PageScope::State PageScope::stateOf(const RVInstance& instance) {
 
 void PageScope::set(RVInstance& instance, const State& state) {
     instance.evaluation.pages = state.pages;
+    instance.evaluation.rowHeight = state.rowHeight;
     instance.zoom = state.zoom;
     instance.print.preview = state.preview;
     instance.scalesForDevice = state.scalesForDevice;
@@ -47,6 +49,7 @@ void PageScope::set(RVInstance& instance, const State& state) {
 PageScope::PageScope(RVInstance& instance, RowsOnPage rows, std::int32_t linesOnPage)
     : id_(instance.id), before_(stateOf(instance)), pages_(instance, linesOnPage) {
     set(instance, {.pages = &pages_,
+                   .rowHeight = std::nullopt,
                    .zoom = 100,
                    .preview = false,
                    .scalesForDevice = false,

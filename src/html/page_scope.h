@@ -1,5 +1,8 @@
 #pragma once
 
+#include <cstdint>
+#include <optional>
+
 #include "core/types.h"
 #include "expr/page_layout.h"
 
@@ -32,6 +35,7 @@ class PageScope {
  private:
     struct State {
         const RVPageLayout* pages;
+        std::optional<std::int32_t> rowHeight;
         std::int32_t zoom;
         bool preview, scalesForDevice;
         std::int32_t firstVisibleRow, lastVisibleRow;

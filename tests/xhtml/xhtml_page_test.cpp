@@ -580,6 +580,18 @@ TEST_F(XhtmlPage, HasTheAppearanceOfOtherPages) {
         for (const std::string& page : {shown(*turned), toUtf8(rvHtmlPage(*turned))})
             EXPECT_THAT(page, AllOf(HasSubstr("direction:rtl"), HasSubstr("text-align:right")));
     }
+    // A frame grows with its row, as the text needs it.
+    auto framed = compile(uR"(
+        release 10.5;
+        rowvane(units=1) detail(height=20 height.autosize=yes)
+        table(column=(type=char(99) name=a dbname="a"))
+        data("one~ntwo~nthree","one")
+        rectangle(band=detail x="0" y="0" width="90" height="18~trowheight()-2" pen.style="0" pen.width="1")
+        column(band=detail id=1 x="0" y="0" width="90" height="16" height.autosize=yes font.face="Tahoma"
+            font.height="-12")
+        htmlgen(htmlversion="4.0"))");
+    for (const std::string& page : {shown(*framed), toUtf8(rvHtmlPage(*framed))})
+        EXPECT_THAT(page, AllOf(HasSubstr("width:90px;height:59px"), HasSubstr("width:90px;height:21px")));
     // Such a name of a font would otherwise end the style sheet.
     EXPECT_THAT(styles(text(u"font.face=\"a]]>b\"")), Not(HasSubstr("]]>b")));
     // The page is as wide as its objects.

@@ -105,16 +105,25 @@ void describeObject(ElementWriter& out, const PageWork& work, const RVGob& objec
 
 int bandHeight(const PageWork& work, RVSlidingObject& places, const BandOnRow& shown) {
     RVInstance& instance = work.instance;
+    std::optional<std::int32_t>& rowHeight = instance.evaluation.rowHeight;
+    rowHeight.reset();
     const bool isDetail = &shown.band == instance.detail.get();
     if (isDetail && instance.style == RVPresentationStyle::Label) return labelSheetHeight(instance);
     if (const RVRowRecord* row = isDetail ? instance.table->row(shown.row) : nullptr) {
         const auto own = instance.table->rowHeights.find(row->id);
-        if (own != instance.table->rowHeights.end()) return rvUnitsToPixelsY(instance, own->second);
+        if (own != instance.table->rowHeights.end()) {
+            rowHeight = own->second;
+            return rvUnitsToPixelsY(instance, own->second);
+        }
     }
+    const int designed = std::max(rvUnitsToPixelsY(instance, shown.band.height), 0);
+    if (!shown.band.heightAutosize) return designed;
+    if (isDetail) rowHeight = 0;  // the height of a row can't depend on itself
     const LayoutLine line{.firstRow = shown.row, .rowCount = shown.rowCount};
-    return std::max(shown.band.heightAutosize ? places.measure(shown.band, line).height
-                                              : rvUnitsToPixelsY(instance, shown.band.height),
-                    0);
+    const int height = std::max(places.measure(shown.band, line).height, 0);
+    rowHeight.reset();
+    if (isDetail && height != designed) rowHeight = rvPixelsToUnitsY(instance, height);
+    return height;
 }
 
 bool isBelowBand(const RVBand& band, int bandHeight, const Rect& place) {
