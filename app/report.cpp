@@ -625,11 +625,16 @@ void Report::writeGraph(const std::string& name, const Format& format, const Opt
 }
 
 void Report::writeWebPage(const std::string& name, int saveAs) {
-    const std::string displayOnly = property("rowvane.htmlgen.displayonly");
-    modify("rowvane.htmlgen.displayonly=yes" + asPrinted);
+    const std::string displayOnly = property("rowvane.htmlgen.displayonly"),
+                      pageSize = property("rowvane.htmlgen.pagesize");
+    // A file has no server that could send other pages. Only a script can show them.
+    const bool hasAllRows = pageSize == "?" || property("rowvane.htmlgen.pagingmethod") == "XMLClientSide!";
+    modify("rowvane.htmlgen.displayonly=yes" + asPrinted + (hasAllRows ? "" : " rowvane.htmlgen.pagesize=0"));
     const std::string page =
         property(saveAs == Format::xmlWeb ? "rowvane.data.xmlweb" : "rowvane.data.xhtml");
-    modify("rowvane.htmlgen.displayonly=" + displayOnly);  // an HTML page may follow, with fields
+    // An HTML page may follow, with fields and several pages.
+    modify("rowvane.htmlgen.displayonly=" + displayOnly +
+           (hasAllRows ? "" : " rowvane.htmlgen.pagesize=" + pageSize));
     if (page.empty() || page == "!")
         throw lastError(control_.get(), name + ": ",
                         "This report can't be saved as a web page. Save it as PDF instead.");
