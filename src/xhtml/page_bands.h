@@ -106,6 +106,7 @@ class PageBands {
     void writeBand(const BandOnRow&);
     void writeLayer(const RVBand*);
     void finishBand(const BandOnRow&, const Declarations& place, CssRules::Position);
+    bool canDivideReports(const RVBand&, int height, std::span<const PlacedObject>) const;
     void writeObjects(const BandOnRow&, int& bottom);
     Inner innerReport(const PlacedObject&);
     void writeInner(Inner&, const PlacedObject&);
@@ -118,6 +119,7 @@ class PageBands {
     void writeShape(const RVRectGob&, const Rect&);
     void writeLine(const RVLineGob&, const Rect&);
     Declarations frameLook(BorderStyle, Color) const;
+    Declarations frameAt(const Rect&) const;
     void writeFrame(const RVGob&, const Rect&);
     void writeGroupBox(const RVGroupBoxGob&, const Rect&);
     void writeGridLines(const std::vector<PlacedObject>&);
@@ -161,6 +163,10 @@ class PageBands {
     XmlNode band_{.name = u"div"};
     std::u16string key_;
     int height_ = 0, width_ = 0;
+    // The band that is being written. `flowTop_` and `flowEnd_` are the extent of the last reports that are
+    // next to each other.
+    bool dividesReports_ = false;
+    int bandHeight_ = 0, flowTop_ = 0, flowEnd_ = 0;
     int bands_ = 0, details_ = 0, others_ = 0, lines_ = 0, gridLines_ = 0;
 };
 

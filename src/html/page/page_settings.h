@@ -30,6 +30,7 @@ struct PageSettings {
     // field names count from the first row of the page.
     std::u16string prefix;
     bool isInsideXhtml = false;  // a nested report in an XHTML page
+    bool isInFlow = false;       // browsers can continue this nested report on the next sheet
     bool makesData = false;      // the page is XML, from which the browser creates the visible page
     bool isTemplate = false;     // a host program changes the page later: names contain no row numbers
 
