@@ -245,11 +245,29 @@ TEST_F(GraphPictureTest, UsesTheResolutionOfTheScreen) {
     EXPECT_EQ(drawn.image().pixels, copied.image().pixels);
 }
 
-TEST_F(GraphPictureTest, LegendNamesAllSeries) {
+TEST_F(GraphPictureTest, LegendExplainsAllSeriesAndSlices) {
     BGRGraph large(500, 300);
     for (int i = 0; i < 9; ++i) large.createSeries(u"Line " + std::u16string(1, char16_t(u'1' + i)));
     EXPECT_TRUE(textsOf(GraphPainter(large, canvas).paint())
                     .ends_with("Line 1|Line 2|Line 3|Line 4|Line 5|Line 6|Line 7|Line 8|Line 9|"));
+
+    // The samples have the colors of the slices, also if the first ring lacks a slice.
+    const struct {
+        BGRValue first, second;  // the values of category B
+    } cases[] = {{BGRValue(), BGRValue(1)}, {BGRValue(0), BGRValue(1)}, {BGRValue(), BGRValue(0)}};
+    for (const auto& [first, second] : cases) {
+        BGRGraph pie(500, 300);
+        pie.setType(BGRGraphType::Pie);
+        const BGRValue a(std::u16string(u"A")), b(std::u16string(u"B"));
+        pie.insertPoint(pie.createSeries(u"one"), 0, a, BGRValue(1));
+        if (!first.isNull()) pie.insertPoint(1, 0, b, first);
+        pie.insertPoint(pie.createSeries(u"two"), 0, b, second);
+        BGRItem& slice = *pie.series(2)->point(2);
+        slice.attributes = {.foreground = 0x123456};
+        slice.hasOwnColor = true;
+        const GraphPicture picture = GraphPainter(pie, canvas).paint();
+        EXPECT_EQ(picture.shapes(GraphPicture::Layer::Marks).back().inside.color, rgbOf(0x123456));
+    }
 }
 
 // Overlapping labels are omitted. So the labels of thin slices must have been moved.

@@ -164,7 +164,12 @@ void LegendPainter::paint() {
 void LegendPainter::addSample(const Element& element, PathPoint center, double width, double height) {
     GraphShape sample{.element = element};
     if (element.series == 0) {
+        // Use the color of the first visible slice. Some series may lack this slice, or its value.
         const BGRSeries* series = graph_.series(1);
+        for (int number = graph_.seriesCount(); number > 0; --number) {
+            const BGRSeries* next = graph_.series(number);
+            if (!series->point(element.point) || graph_.sliceValue(*next, element.point) > 0) series = next;
+        }
         BGRAttributes own;
         own.foreground = defaultSeriesColor(element.point);
         sample.inside = brushOf(series ? graph_.sliceAttributes(*series, element.point) : own);
