@@ -625,16 +625,14 @@ void Report::writeGraph(const std::string& name, const Format& format, const Opt
 }
 
 void Report::writeWebPage(const std::string& name, int saveAs) {
-    const std::string displayOnly = property("rowvane.htmlgen.displayonly"),
-                      pageSize = property("rowvane.htmlgen.pagesize");
-    // A file has no server that could send other pages. Only a script can show them.
-    const bool hasAllRows = pageSize == "?" || property("rowvane.htmlgen.pagingmethod") == "XMLClientSide!";
-    modify("rowvane.htmlgen.displayonly=yes" + asPrinted + (hasAllRows ? "" : " rowvane.htmlgen.pagesize=0"));
+    const std::string displayOnly = property("rowvane.htmlgen.displayonly");
+    // Without a link to a server, only a script could show other pages.
+    const bool hasPages = property("rowvane.htmlgen.selflink") != "?" ||
+                          property("rowvane.htmlgen.pagingmethod") == "XMLClientSide!";
+    modify("rowvane.htmlgen.displayonly=yes" + asPrinted + (hasPages ? "" : " rowvane.htmlgen.pagesize=0"));
     const std::string page =
         property(saveAs == Format::xmlWeb ? "rowvane.data.xmlweb" : "rowvane.data.xhtml");
-    // An HTML page may follow, with fields and several pages.
-    modify("rowvane.htmlgen.displayonly=" + displayOnly +
-           (hasAllRows ? "" : " rowvane.htmlgen.pagesize=" + pageSize));
+    modify("rowvane.htmlgen.displayonly=" + displayOnly);  // an HTML page may follow, with fields
     if (page.empty() || page == "!")
         throw lastError(control_.get(), name + ": ",
                         "This report can't be saved as a web page. Save it as PDF instead.");

@@ -255,8 +255,14 @@ Status saveHtmlTable(RVInstance& instance, const std::string& path, TextEncoding
     return savePage(path, encoding, instance.print.documentName, writePage(instance, PageUse::Inside));
 }
 
+// Without a link to a server, the file contains all rows, because nothing could show other pages.
 Status saveHtmlPage(RVInstance& instance, const std::string& path, TextEncoding encoding) {
-    return savePage(path, encoding, instance.print.documentName, writePage(instance, PageUse::Page));
+    RVHTMLGen& gen = rvHtmlGen(instance);
+    const std::int32_t pageSize = gen.currentPageSize;
+    if (!gen.selfLink.link && gen.pagingMethod != RVHTMLGen::inBrowser) gen.currentPageSize = 0;
+    const std::u16string page = writePage(instance, PageUse::Page);
+    gen.currentPageSize = pageSize;
+    return savePage(path, encoding, instance.print.documentName, page);
 }
 
 }  // namespace rowvane

@@ -1145,9 +1145,9 @@ TEST_F(Program, WritesFieldsIntoAnHtmlPageAfterOtherWebPages) {
         EXPECT_EQ(run("edit.rv -o edit." + other + " -o edit.html"), "");
         EXPECT_THAT(content("edit.html"), testing::HasSubstr("value=\"A\"")) << other;
         EXPECT_THAT(content("edit." + other), testing::Not(testing::HasSubstr("value=\"A\""))) << other;
-        // Only a server could send the second page.
-        EXPECT_THAT(content("edit.html"), testing::Not(testing::HasSubstr("Berlin"))) << other;
-        EXPECT_THAT(content("edit." + other), testing::HasSubstr("Berlin")) << other;
+        // No server could send the second page.
+        for (const std::string& type : {std::string("html"), other})
+            EXPECT_THAT(content("edit." + type), testing::HasSubstr("Berlin")) << type;
     }
 }
 
