@@ -6,7 +6,6 @@
 
 #include "platform/draw/picture.h"
 #include "platform/draw/text_layout.h"
-#include "platform/text/text.h"
 
 namespace rowvane {
 
@@ -14,18 +13,12 @@ namespace {
 
 constexpr int twipsPerInch = 1440, halfPointsPerInch = 144;
 
-// Lines can be broken between these East Asian characters.
-bool standsAlone(char16_t unit) {
-    return (unit >= 0x2E80 && unit < 0xD7A4) || (unit >= 0xF900 && unit < 0xFB00) || unit >= 0xFF00;
-}
-
-// Returns the length of the first part that must not be broken: up to a blank, a hyphen or an East Asian
-// character.
+// Returns the length of the first part that must not be broken.
 std::size_t wordLength(std::u16string_view text) {
     constexpr std::size_t longest = 500;  // longer words are broken anyway
     std::size_t length = 1;
     while (length < std::min(text.size(), longest) && text[length - 1] != u'-' && text[length] > u' ' &&
-           !standsAlone(text[length]))
+           !canBreakBefore(text, length))
         ++length;
     return length;
 }
@@ -75,17 +68,13 @@ std::shared_ptr<const RealFont> TextAtoms::font(const TextLook& look) {
 std::optional<std::vector<TextAtom>> TextAtoms::of(const Paragraph& paragraph) {
     std::vector<TextAtom> atoms;
     bool isRemoved = false;
-    breaksNext_ = false;
     for (const RichPiece& piece : paragraph.pieces) {
-        const std::size_t first = atoms.size();
-        const bool breaks = std::exchange(breaksNext_, false);
         if (auto* text = std::get_if<TextPiece>(&piece.content))
             addText(atoms, text->text, piece.look, -1);
         else if (auto* picture = std::get_if<PicturePiece>(&piece.content))
             atoms.push_back(pictureAtom(*picture, piece.look));
         else
             isRemoved |= addField(atoms, std::get<FieldPiece>(piece.content), piece.look);
-        if (first < atoms.size()) atoms[first].breaksBefore |= breaks;
     }
     if (isRemoved && std::ranges::none_of(atoms, &TextAtom::isSeen)) return std::nullopt;
     if (space_.showsReturns) addText(atoms, u"¶", paragraph.endLook, -1);
@@ -95,11 +84,9 @@ std::optional<std::vector<TextAtom>> TextAtoms::of(const Paragraph& paragraph) {
 void TextAtoms::addText(std::vector<TextAtom>& atoms, std::u16string_view text, const TextLook& look,
                         int field) {
     using Kind = TextAtom::Kind;
-    bool breaksBefore = false;
     while (!text.empty()) {
-        TextAtom atom{.look = &look, .font = font(look), .field = field, .breaksBefore = breaksBefore};
+        TextAtom atom{.look = &look, .font = font(look), .field = field};
         std::size_t length = 1;
-        breaksBefore = false;
         switch (text.front()) {
             case u'\t':
                 atom.kind = Kind::Tab;
@@ -116,20 +103,16 @@ void TextAtoms::addText(std::vector<TextAtom>& atoms, std::u16string_view text, 
                 length = std::min(text.find_first_not_of(u' '), text.size());
                 atom.kind = Kind::Blank;
                 atom.text.assign(length, space_.showsSpaces ? u'·' : u' ');
-                breaksBefore = true;
                 break;
             default:
-                atom.breaksBefore |= standsAlone(text.front());
-                length = standsAlone(text.front()) ? 1 : wordLength(text);
+                length = wordLength(text);
                 atom.text = text.substr(0, length);
-                breaksBefore = standsAlone(text.front()) || text[length - 1] == u'-';
         }
         const bool isBehindWord = atom.kind == Kind::Blank && !atoms.empty();
         atom.width = isBehindWord ? widthBehind(atoms.back(), atom) : widthOf(atom);
         atoms.push_back(std::move(atom));
         text.remove_prefix(length);
     }
-    breaksNext_ = breaksBefore;
 }
 
 // Returns true if the field is empty and removes its line.
@@ -173,7 +156,6 @@ TextAtom TextAtoms::pictureAtom(const PicturePiece& piece, const TextLook& look)
             .font = font(look),
             .width = size.width,
             .height = size.height,
-            .breaksBefore = true,
             .picture = piece.content};
 }
 

@@ -18,7 +18,6 @@ struct TextAtom {
     std::shared_ptr<const RealFont> font;
     int width = 0, height = 0;  // the height of a picture
     int field = -1;             // index of its field, or -1
-    bool breaksBefore = false;  // a line can begin here
     bool isRightToLeft = false;
     TabStop::Leader leader = TabStop::Leader::None;  // fills a tab
     std::shared_ptr<const std::string> picture;
@@ -52,7 +51,6 @@ class TextAtoms {
     std::vector<std::pair<TextLook, std::shared_ptr<const RealFont>>> fonts_;
     std::vector<std::unique_ptr<TextLook>> looks_;  // styles with colors from display formats
     std::vector<const FieldPiece*> fields_;
-    bool breaksNext_ = false;  // a line can begin with the next piece
 };
 
 }  // namespace rowvane

@@ -5,7 +5,6 @@
 
 #include "platform/draw/text_layout.h"
 #include "platform/draw/text_shaper.h"
-#include "platform/text/text.h"
 
 namespace rowvane {
 
@@ -20,6 +19,14 @@ int textWidth(const TextAtom& atom, std::u16string_view part) {
 // Returns whether text or dots end at this tab stop.
 bool endsContent(const TabStop& tab) {
     return tab.kind != TabStop::Kind::Left || tab.leader != TabStop::Leader::None;
+}
+
+// Returns true if a line can begin with the second atom.
+bool canBreakBetween(const TextAtom& before, const TextAtom& after) {
+    if (before.kind == Kind::Blank || after.kind == Kind::Picture || before.text.ends_with(u'-')) return true;
+    // A picture is in the text as an object replacement character.
+    const std::u16string text = u'\uFFFC' + before.text + after.text;
+    return !after.text.empty() && canBreakBefore(text, 1 + before.text.size());
 }
 
 class LineSetter {
@@ -78,7 +85,7 @@ class LineSetter {
                 noteBreak();
                 continue;
             }
-            if (atoms_[next_].breaksBefore) noteBreak();
+            if (next_ > 0 && canBreakBetween(atoms_[next_ - 1], atoms_[next_])) noteBreak();
             const bool ends = kind == Kind::LineEnd || kind == Kind::PageEnd;
             if (!ends && kind != Kind::Blank && x_ + atoms_[next_].width > limit_) {
                 if (breakAt_ > 0) {
@@ -111,26 +118,15 @@ class LineSetter {
     // Splits a word that is wider than the line. Returns false if it can't be split.
     bool splitWord() {
         TextAtom& atom = atoms_[next_];
-        std::size_t fits = characterAt(atom.text, 0).length;
-        for (std::size_t end = fits; end < atom.text.size(); fits = end) {
-            end += characterAt(atom.text, end).length;
-            if (x_ + textWidth(atom, std::u16string_view(atom.text).substr(0, end)) > limit_) break;
-        }
-        if (fits >= atom.text.size()) return false;
+        const std::vector<TextLine> lines =
+            breakText({.font = atom.font.get()}, atom.text, std::max(limit_ - x_, 1), DT_WORDBREAK);
+        if (lines.size() < 2) return false;
         TextAtom start = atom;
-        start.text.resize(fits);
+        start.text.resize(lines[0].end);
         start.width = widthOf(start);
         line_.places.push_back({x_, std::move(start)});
-        atom.text.erase(0, fits);
-        atom.breaksBefore = true;
-        // Don't measure a very long word completely. It is enough to know that the rest doesn't fit on the
-        // next line.
-        const int widest = limit_ - edges_.left - pixels(look_.left);
-        std::size_t length = fits;
-        do {
-            length *= 2;
-            atom.width = textWidth(atom, std::u16string_view(atom.text).substr(0, length));
-        } while (length < atom.text.size() && atom.width <= widest);
+        atom.text.erase(0, lines[1].start);
+        atom.width = widthOf(atom);
         return true;
     }
 

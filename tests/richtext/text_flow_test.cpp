@@ -44,6 +44,11 @@ TEST(TextFlow, SetsParagraphsIntoLines) {
         {u"aaaaaaaa b", 30, "aaaaaa@0,0 aa b@0,10 "},
         {u"aaaaaaaaaaaaaaaa b", 30, "aaaaaa@0,0 aaaaaa@0,10 aaaa b@0,20 "},
         {u"well-known", 35, "well-@0,0 known@0,10 "},
+        // No line ends with an opening bracket or a leading vowel, or begins with a stop or an accent.
+        {u"東京「重要」", 15, "東京@0,0 「重@0,10 要」@0,20 "},
+        {u"東京都{\\b 、}大阪", 15, "東京@0,0 都@0,10 、@5,10 大@10,10 阪@0,20 "},
+        {u"かく\u3099", 10, "か@0,0 く\u3099@0,10 "},
+        {u"กกเก", 15, "กก@0,0 เก@0,10 "},
         {u"\\qr aa bb cc", 30, "aa bb @5,0 cc@20,10 "},
         {u"\\qc aa", 30, "aa@10,0 "},
         {u"\\qj a b cc", 28, "a @0,0 b @23,0 cc@0,10 "},
@@ -208,12 +213,12 @@ TEST(TextFlow, DrawsLinesInTabs) {
 TEST(TextFlow, ShowsValuesInFields) {
     const std::u16string_view rtf =
         u"x {\\field{\\*\\fldinst MERGEFIELD a}{\\fldrslt 1}}\\par{\\field{\\*\\fldinst MERGEFIELD b}}\\par "
-        u"y";
+        u"yyyyy {\\field{\\*\\fldinst MERGEFIELD b}}zzz";
     const TextFlow found = flow(rtf, {.width = 40}, [](const FieldPiece& field) {
         if (field.name == u"a") return FieldValue{u"one two", 255u};
         return FieldValue{.removesLine = true};
     });
-    EXPECT_EQ(places(found), "x @0,0 one @10,0 two@0,10 y@0,20 ");
+    EXPECT_EQ(places(found), "x @0,0 one @10,0 two@0,10 yyyyy @0,20 zzz@0,30 ");
     EXPECT_EQ(found.texts[1].color, 255u);
     ASSERT_EQ(found.fields.size(), 2);  // the second line of the field can be clicked, too
     EXPECT_EQ(found.fields[0].place, (Rect{10, 0, 30, 10}));

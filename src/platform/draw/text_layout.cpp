@@ -29,27 +29,16 @@ bool isLowSurrogate(char16_t unit) {
     return unit >= 0xDC00 && unit < 0xE000;
 }
 
-// Returns true for Asian characters, and for emoji except those that modify the previous one.
-bool canBreakAround(char32_t character) {
-    const bool isPart =
-        (character >= 0x1F1E6 && character < 0x1F200) || (character >= 0x1F3FB && character < 0x1F400);
-    return (character >= 0x2E80 && character < 0xA4D0) || (character >= 0xF900 && character < 0xFB00) ||
-           (character >= 0xFF00 && character < 0xFFEF) ||
-           (character >= 0x1F000 && character < 0xE0000 && !isPart);
+// Returns true for emoji that modify the color of the previous one.
+bool isSkinTone(char32_t character) {
+    return character >= 0x1F3FB && character < 0x1F400;
 }
 
-// Returns true if a line can break before this position of an Asian text, which has no spaces. Lines can
-// break between any two characters, but can't begin with closing punctuation or end with an opening bracket.
-bool breaksBefore(std::u16string_view text, std::size_t position) {
-    constexpr std::u16string_view stops = u"、。，．・：；？！）」』】〉》〕］｝”’…ー々)]},.:;?!%％";
-    constexpr std::u16string_view openings = u"（「『【〈《〔［｛“‘([{";
-    const char16_t before = text[position - 1], after = text[position];
-    if ((before < lowestBreak && after < lowestBreak) || isLowSurrogate(after)) return false;
-    if (before == lowestBreak) return true;
-    const bool isPair = isLowSurrogate(before) && position > 1;
-    const char32_t character = characterAt(text, position - (isPair ? 2 : 1)).code;
-    return (canBreakAround(character) || canBreakAround(characterAt(text, position).code)) &&
-           character != joiner && stops.find(after) == stops.npos && openings.find(before) == openings.npos;
+// Returns true for Asian characters, and for emoji except parts of flags.
+bool canBreakAround(char32_t character) {
+    return (character >= 0x2E80 && character < 0xA4D0) || (character >= 0xF900 && character < 0xFB00) ||
+           (character >= 0xFF00 && character < 0xFFEF) || (character >= 0x1F000 && character < 0x1F1E6) ||
+           (character >= 0x1F200 && character < 0xE0000);
 }
 
 bool isBlank(char16_t unit) {
@@ -288,7 +277,7 @@ class LineReader {
             const char16_t unit = paragraph_[i];
             const bool blank = isBlank(unit);
             const char16_t before = i > line.start ? paragraph_[i - 1] : u' ';
-            if (!isBlank(before) && !isJoined(i) && (blank || breaksBefore(paragraph_, i))) {
+            if (!isBlank(before) && !isJoined(i) && (blank || canBreakBefore(paragraph_, i))) {
                 broken.end = i;
                 broken.width = x;
                 next = i;
@@ -442,6 +431,22 @@ class LastText {
 };
 
 }  // namespace
+
+// Asian texts have no spaces. Lines can break between any two characters, but can't begin with closing
+// punctuation or end with an opening bracket.
+bool canBreakBefore(std::u16string_view text, std::size_t position) {
+    constexpr std::u16string_view stops = u"、。，．・：；？！）」』】〉》〕］｝”’…ー々)]},.:;?!%％";
+    constexpr std::u16string_view openings = u"（「『【〈《〔［｛“‘([{";
+    const char16_t before = text[position - 1], after = text[position];
+    if ((before < lowestBreak && after < lowestBreak) || isLowSurrogate(after)) return false;
+    if (before == lowestBreak) return true;
+    const bool isPair = isLowSurrogate(before) && position > 1;
+    const char32_t character = characterAt(text, position - (isPair ? 2 : 1)).code;
+    const char32_t next = characterAt(text, position).code;
+    return (canBreakAround(character) || canBreakAround(next)) && character != joiner &&
+           stops.find(after) == stops.npos && openings.find(before) == openings.npos && !isSkinTone(next) &&
+           !belongsToCharacterBefore(next);
+}
 
 int lineHeight(const RealFont& font, unsigned flags) {
     return font.metrics().height + (flags & DT_EXTERNALLEADING ? font.metrics().externalLeading : 0);

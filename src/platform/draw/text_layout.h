@@ -48,6 +48,10 @@ Size measureText(const TextStyle& style, std::u16string_view text, int width, un
 // before letters are cut off or the text needs another line.
 Rect withTextMargin(const TextStyle&, std::u16string_view text, const Rect& cell, unsigned flags, int margin);
 
+// Returns true if a line can break between the characters before and after this position, which must not be
+// 0. Spaces, and words that are wider than the line, have other rules.
+bool canBreakBefore(std::u16string_view text, std::size_t position);
+
 // The characters of a line, without spaces and the line break at its end.
 struct TextLine {
     std::size_t start;
