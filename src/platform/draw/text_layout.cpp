@@ -433,10 +433,11 @@ class LastText {
 }  // namespace
 
 // Asian texts have no spaces. Lines can break between any two characters, but can't begin with closing
-// punctuation or end with an opening bracket.
+// punctuation, or end with an opening bracket or a currency sign.
 bool canBreakBefore(std::u16string_view text, std::size_t position) {
-    constexpr std::u16string_view stops = u"、。，．・：；？！）」』】〉》〕］｝”’…ー々)]},.:;?!%％";
-    constexpr std::u16string_view openings = u"（「『【〈《〔［｛“‘([{";
+    constexpr std::u16string_view stops =
+        u"、。，．・：；？！）」』】〉》〕］｝”’…ー々〜､｡･｣ﾞﾟ)]},.:;?!%％￠";
+    constexpr std::u16string_view openings = u"（「『【〈《〔［｛“‘｢([{￥＄￡￦";
     const char16_t before = text[position - 1], after = text[position];
     if ((before < lowestBreak && after < lowestBreak) || isLowSurrogate(after)) return false;
     if (before == lowestBreak) return true;

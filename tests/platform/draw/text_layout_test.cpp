@@ -175,6 +175,8 @@ TEST(TextLayout, BreaksLinesByTheRulesOfEachScript) {
     } cases[] = {
         {u"\u4E2D\u300C\u6587", 10, u"\u4E2D|\u300C\u6587"},  // no line ends with an opening bracket
         {u"\u4E2D\u6587\u3002", 10, u"\u4E2D|\u6587\u3002"},  // or begins with a stop
+        {u"\u4E2D\uFFE51,000", 30, u"\u4E2D|\uFFE51,000"},    // or separates "￥" from its amount
+        {u"\uFF83\uFF7D\uFF84\uFF9E\uFF61", 15, u"\uFF83\uFF7D|\uFF84\uFF9E\uFF61"},
         {u"\U00020000\U00020001\U00020002", 10, u"\U00020000\U00020001|\U00020002"},
         {u"\U0001F600\U0001F600x", 5, u"\U0001F600|\U0001F600|x"},
         {u"ab\u200Bcdef", 25, u"ab\u200B|cdef"},
