@@ -226,7 +226,8 @@ class TextEntry {
         return charactersIn(text).substr(0, characters.size());
     }
     bool accepts(std::u16string_view characters) const {
-        return characters.size() <= size() && equalCaseBlind(shown(characters), characters);
+        const auto fits = [](char16_t shown, char16_t typed) { return shown != u' ' || typed == u' '; };
+        return characters.size() <= size() && std::ranges::equal(shown(characters), characters, fits);
     }
 
     // Returns the characters, followed by those of the old text.
