@@ -13,10 +13,12 @@ struct Marks {
     char16_t decimal;
     char16_t group;  // 0: none
 
-    // If the group separator is a space, any other space is accepted, too: users type an ordinary one, and
-    // copy non-breaking ones from web pages.
+    // If the group separator is a space or an apostrophe, any other one is accepted, too: users type an
+    // ordinary one, and copy others from web pages.
     bool isGroup(char16_t unit) const {
-        return group != 0 && (unit == group || (isSpace(unit) && isSpace(group)));
+        const auto isApostrophe = [](char16_t mark) { return mark == u'\'' || mark == u'’'; };
+        return group != 0 && (unit == group || (isSpace(unit) && isSpace(group)) ||
+                              (isApostrophe(unit) && isApostrophe(group)));
     }
 };
 

@@ -50,5 +50,7 @@ TEST(NumberText, ChecksAndPreparesRegionalNumbers) {
     EXPECT_EQ(shrNumberTextPrepare(u"1234.5", NumberForm::Either).text, u"1234.5");
     EXPECT_EQ(shrNumberTextPrepare(u"1.234,5", NumberForm::Either).text, u"1234.5");
     EXPECT_EQ(shrNumberTextPrepare(u"1,234.5", NumberForm::Invariant).text, u"1234.5");
+    marks(u".", u"’");
+    EXPECT_EQ(shrNumberTextPrepare(u"1'234.50").text, u"1234.50");  // Swiss keyboards have no "’"
     settings().reset();
 }

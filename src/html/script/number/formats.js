@@ -275,7 +275,7 @@ function RV_readNumber(text, section, isNegative) {
         exponent: () => (plain += "e" + (typed.takeMatch(/[+-]?\d+/y) || "0")),
         general() {
             const {rest} = typed;
-            const number = typed.takeMatch(new RegExp(`[\\d${group}${decimal}e+-]*[\\d${decimal}]`, "iy"));
+            const number = typed.takeMatch(new RegExp(`(?:[\\d${decimal}e+-]|${group})*[\\d${decimal}]`, "iy"));
             if (number.endsWith(RV_decimalChar)) fromMark = rest.slice(number.length - 1);
             const found = RV_plainNumber(number) ?? "?";
             if (found[0] === "-") sign = "-";

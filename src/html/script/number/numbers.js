@@ -66,10 +66,11 @@ var RV_Digits = class {
     }
 };
 
-// Returns the marks of the region as regular expressions. If groups are separated by a narrow blank, users
-// type an ordinary one.
+// Returns the marks of the region as regular expressions. If groups are separated by a narrow blank or a
+// typographic apostrophe, users type an ordinary one.
 function RV_markPatterns() {
-    const group = RV_thousandsChar && (/\s/.test(RV_thousandsChar) ? "\\s" : "\\" + RV_thousandsChar);
+    const kind = [/\s/, /['’]/].find((mark) => mark.test(RV_thousandsChar));
+    const group = RV_thousandsChar && (kind?.source ?? "\\" + RV_thousandsChar);
     return {group, decimal: "\\" + RV_decimalChar};
 }
 
