@@ -21,14 +21,6 @@ bool endsContent(const TabStop& tab) {
     return tab.kind != TabStop::Kind::Left || tab.leader != TabStop::Leader::None;
 }
 
-// Returns true if a line can begin with the second atom.
-bool canBreakBetween(const TextAtom& before, const TextAtom& after) {
-    if (before.kind == Kind::Blank || after.kind == Kind::Picture || before.text.ends_with(u'-')) return true;
-    // A picture is in the text as an object replacement character.
-    const std::u16string text = u'\uFFFC' + before.text + after.text;
-    return !after.text.empty() && canBreakBefore(text, 1 + before.text.size());
-}
-
 class LineSetter {
  public:
     LineSetter(std::vector<TextAtom> atoms, const ParagraphLook& look, const FlowSpace& space,
@@ -85,7 +77,7 @@ class LineSetter {
                 noteBreak();
                 continue;
             }
-            if (next_ > 0 && canBreakBetween(atoms_[next_ - 1], atoms_[next_])) noteBreak();
+            if (next_ > 0 && canBreakHere()) noteBreak();
             const bool ends = kind == Kind::LineEnd || kind == Kind::PageEnd;
             if (!ends && kind != Kind::Blank && x_ + atoms_[next_].width > limit_) {
                 if (breakAt_ > 0) {
@@ -102,6 +94,18 @@ class LineSetter {
             return kind == Kind::PageEnd ? End::OfPage : End::OfLine;
         }
         return End::OfText;
+    }
+
+    // Returns true if a line can begin with the next atom.
+    bool canBreakHere() const {
+        const TextAtom &before = atoms_[next_ - 1], &next = atoms_[next_];
+        if (before.kind == Kind::Blank || next.kind == Kind::Picture) return true;
+        // A hyphen at the beginning of a word can be a minus sign.
+        const bool isMinus = before.text == u"-" && (next_ == 1 || atoms_[next_ - 2].kind != Kind::Word);
+        if (before.text.ends_with(u'-')) return !isMinus;
+        // A picture is in the text as an object replacement character.
+        const std::u16string text = u'\uFFFC' + before.text + next.text;
+        return !next.text.empty() && canBreakBefore(text, 1 + before.text.size());
     }
 
     void noteBreak() {

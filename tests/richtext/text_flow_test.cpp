@@ -44,6 +44,8 @@ TEST(TextFlow, SetsParagraphsIntoLines) {
         {u"aaaaaaaa b", 30, "aaaaaa@0,0 aa b@0,10 "},
         {u"aaaaaaaaaaaaaaaa b", 30, "aaaaaa@0,0 aaaaaa@0,10 aaaa b@0,20 "},
         {u"well-known", 35, "well-@0,0 known@0,10 "},
+        {u"{\\b aa}-bb", 20, "aa@0,0 -@10,0 bb@0,10 "},
+        {u"aaaa -50", 30, "aaaa @0,0 -50@0,10 "},  // a minus sign stays with its number
         // No line ends with an opening bracket or a leading vowel, or begins with a stop or an accent.
         {u"東京「重要」", 15, "東京@0,0 「重@0,10 要」@0,20 "},
         {u"東京都{\\b 、}大阪", 15, "東京@0,0 都@0,10 、@5,10 大@10,10 阪@0,20 "},
