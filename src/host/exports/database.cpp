@@ -1,4 +1,9 @@
 #include "platform/database/database.h"
+
+#include <memory>
+#include <mutex>
+#include <utility>
+
 #include "core/definition/load_library.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
@@ -19,9 +24,18 @@ namespace {
 
 using Connection = std::shared_ptr<Database>;
 
-// The connections that host programs have opened.
-Handles<Database>& connections() {
-    static Handles<Database> all;
+// A connection that the host program has opened.
+struct OpenConnection {
+    explicit OpenConnection(Connection connected) : database(std::move(connected)) {}
+
+    Connection database;
+    // Locked while another thread cancels a statement. This thread must not be the last one to release the
+    // connection, because that changes rows.
+    std::mutex canceling;
+};
+
+Handles<OpenConnection>& connections() {
+    static Handles<OpenConnection> all;
     return all;
 }
 
@@ -62,7 +76,9 @@ RVTransactionHandle rvTransactionConnect(const RVLogin* login, char16_t* error) 
                                           .databasePassword = text(login->databasepass),
                                           .parameters = text(login->parm)});
         copyError(connected ? u"" : connected.error().text, error);
-        return connected ? connections().enter<RVTransactionHandle>(std::move(*connected)) : nullptr;
+        if (!connected) return nullptr;
+        return connections().enter<RVTransactionHandle>(
+            std::make_shared<OpenConnection>(std::move(*connected)));
     });
 }
 
@@ -86,7 +102,10 @@ int32_t rvTransactionExecute(RVTransactionHandle transaction, const char16_t* st
 
 int32_t rvTransactionCancel(RVTransactionHandle transaction) {
     return guarded([=]() -> int32_t {
-        Connection connection = findConnection(transaction);
+        const auto open = connections().find(transaction);
+        if (!open) return RV_ERR_HANDLE;
+        const std::lock_guard lock(open->canceling);
+        const Connection connection = Database::inUse(open->database);
         if (!connection) return RV_ERR_HANDLE;
         connection->cancel();
         return 0;
@@ -94,11 +113,18 @@ int32_t rvTransactionCancel(RVTransactionHandle transaction) {
 }
 
 int32_t rvTransactionFree(RVTransactionHandle transaction) {
-    return guarded([=]() -> int32_t { return connections().take(transaction) ? 0 : RV_ERR_HANDLE; });
+    return guarded([=]() -> int32_t {
+        const auto open = connections().take(transaction);
+        if (!open) return RV_ERR_HANDLE;
+        const std::lock_guard lock(open->canceling);
+        open->database.reset();
+        return 0;
+    });
 }
 
 std::shared_ptr<Database> findConnection(RVTransactionHandle transaction) {
-    return Database::inUse(connections().find(transaction));
+    const auto open = connections().find(transaction);
+    return open ? Database::inUse(open->database) : nullptr;
 }
 
 int32_t rvSetTrans(RVHandle control, RVTransactionHandle transaction) {
