@@ -25,7 +25,7 @@ class SqlWriter final : public ColumnWriter {
 
     Status writeCell(std::size_t column, const CellValue& value) override {
         line_ += column == 0 ? insert_ : u", ";
-        const auto literal = options_.database ? options_.database->literal(value) : sqlLiteral(value);
+        const auto literal = this->literal(column, value);
         if (!literal)
             return Error{-1, u"The column \"" + columns_[column].name +
                                  u"\" contains a value that can't be written in SQL."};
@@ -38,6 +38,15 @@ class SqlWriter final : public ColumnWriter {
         file_->writeText(line_, options_.encoding);
         line_.clear();
         return ok();
+    }
+
+    std::optional<std::u16string> literal(std::size_t column, const CellValue& value) const {
+        const Database* database = options_.database;
+        const auto* text = std::get_if<std::u16string_view>(&value);
+        // In SQLite, binary columns can also contain ordinary text.
+        if (text && columns_[column].isBinary && startsWithCaseBlind(*text, u"0x"))
+            return database ? database->binaryLiteral(*text) : sqlBinaryLiteral(*text);
+        return database ? database->literal(value) : sqlLiteral(value);
     }
 
     // Quotes the name of a column or file, which can contain any character. A dot doesn't separate two names

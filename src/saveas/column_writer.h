@@ -25,6 +25,7 @@ class ColumnWriter {
         std::u16string name;
         int width = 0;  // texts: the maximum number of characters; decimals: the number of decimals
         Kind kind = Kind::Text;
+        bool isBinary = false;  // texts that begin with 0x are binary data: 0x1A2B
     };
     struct Options {
         bool headings = false;  // ignored by formats without headings

@@ -33,7 +33,7 @@ ColumnWriter::Column describe(const RVColumnDef& column, int number) {
         case RVColumnType::Real:
             return {name, 0, Kind::Number};
         default:
-            return {name, column.length, Kind::Text};
+            return {name, column.length, Kind::Text, column.binaryHex};
     }
 }
 

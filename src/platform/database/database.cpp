@@ -348,12 +348,16 @@ std::optional<std::u16string> Database::literal(const CellValue& value, LargeNum
     return sqlLiteral(value, form);
 }
 
-std::optional<std::u16string> Database::binaryLiteral(std::u16string_view hexadecimal) const {
+std::optional<std::u16string> sqlBinaryLiteral(std::u16string_view hexadecimal) {
     if (startsWithCaseBlind(hexadecimal, u"0x")) hexadecimal.remove_prefix(2);
     bool valid = hexadecimal.size() % 2 == 0 &&
                  hexadecimal.find_first_not_of(u"0123456789abcdefABCDEF") == std::u16string_view::npos;
     if (!valid) return std::nullopt;
     return u"X'" + std::u16string(hexadecimal) + u"'";
+}
+
+std::optional<std::u16string> Database::binaryLiteral(std::u16string_view hexadecimal) const {
+    return sqlBinaryLiteral(hexadecimal);
 }
 
 Result<std::unique_ptr<Database>> connectDatabase(const DbLogin& login, ConnectFor whom) {

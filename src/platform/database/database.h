@@ -388,6 +388,8 @@ class Database {
 
 // Returns the literal that most databases understand. See Database::literal().
 std::optional<std::u16string> sqlLiteral(const CellValue&, LargeNumbers = LargeNumbers::Exponent);
+// Returns the literal for binary data that most databases understand. See Database::binaryLiteral().
+std::optional<std::u16string> sqlBinaryLiteral(std::u16string_view hexadecimal);
 
 // Returns a condition that compares a column with all times of a day. `nextDay` is the SQL expression for the
 // next day. See Database::comparison().
