@@ -38,9 +38,10 @@ void endOnSignals() {
     std::thread(awaitSignal).detach();
     struct sigaction action = {};
     action.sa_handler = passOn;
-    action.sa_flags =
-        SA_RESTART | static_cast<int>(SA_RESETHAND);  // a second signal ends the program at once
-    for (int signal : {SIGINT, SIGTERM}) sigaction(signal, &action, nullptr);
+    action.sa_flags = SA_RESTART;
+    sigaction(SIGTERM, &action, nullptr);  // `timeout` sends it twice: to the program and to its group
+    action.sa_flags |= static_cast<int>(SA_RESETHAND);  // a second Ctrl+C ends the program at once
+    sigaction(SIGINT, &action, nullptr);
 }
 
 void endStatementsOf(RVTransactionHandle transaction) {

@@ -984,28 +984,36 @@ TEST_F(Program, CreatesAPdfWithAnExternalFormatter) {
     EXPECT_FALSE(content("towns.pdf").empty());
 }
 
-// The program reads its definition from a pipe, then retrieves rows without an end.
+// The program reads its definition from a pipe, then retrieves rows without an end. `timeout` sends SIGTERM
+// twice, to the program and to its group.
 TEST_F(Program, EndsAtOnceWhenItIsInterrupted) {
-    ASSERT_EQ(mkfifo((folder + "endless.rv").c_str(), 0600), 0);
-    std::ofstream(folder + "old.csv") << "old";
-    const pid_t program = fork();
-    if (program == 0) {
-        const bool isReady = chdir(folder.c_str()) == 0 && std::freopen("message", "w", stderr);
-        if (isReady)
-            execl(ROWVANE_PROGRAM, "rowvane", "endless.rv", "-d", "staff.db", "-o", "old.csv", nullptr);
-        _exit(127);
+    for (const int signal : {SIGINT, SIGTERM}) {
+        std::filesystem::remove(folder + "endless.rv");
+        ASSERT_EQ(mkfifo((folder + "endless.rv").c_str(), 0600), 0);
+        std::ofstream(folder + "old.csv") << "old";
+        const pid_t program = fork();
+        if (program == 0) {
+            const bool isReady = chdir(folder.c_str()) == 0 && std::freopen("message", "w", stderr);
+            if (isReady)
+                execl(ROWVANE_PROGRAM, "rowvane", "endless.rv", "-d", "staff.db", "-o", "old.csv", nullptr);
+            _exit(127);
+        }
+        std::ofstream(folder + "endless.rv") << R"(
+            release 10.5;
+            table(column=(type=number name=n dbname="n")
+                retrieve="WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n)
+                    SELECT i FROM n WHERE i < 0"))";
+        kill(program, signal);
+        if (signal == SIGTERM) {
+            usleep(1);  // otherwise, the system combines both signals
+            kill(program, signal);
+        }
+        int ended = 0;
+        ASSERT_EQ(waitpid(program, &ended, 0), program);
+        EXPECT_TRUE(WIFSIGNALED(ended) && WTERMSIG(ended) == signal);
+        EXPECT_EQ(content("message"), "\nrowvane: Interrupted.\n");
+        EXPECT_EQ(content("old.csv"), "old");
     }
-    std::ofstream(folder + "endless.rv") << R"(
-        release 10.5;
-        table(column=(type=number name=n dbname="n")
-            retrieve="WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n)
-                SELECT i FROM n WHERE i < 0"))";
-    kill(program, SIGINT);
-    int ended = 0;
-    ASSERT_EQ(waitpid(program, &ended, 0), program);
-    EXPECT_TRUE(WIFSIGNALED(ended) && WTERMSIG(ended) == SIGINT);
-    EXPECT_EQ(content("message"), "\nrowvane: Interrupted.\n");
-    EXPECT_EQ(content("old.csv"), "old");
 }
 
 // If a part of the report is missing, the program fails.
