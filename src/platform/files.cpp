@@ -33,8 +33,8 @@ Error fileError(int number, const std::string& path) {
     return {number, fromUtf8(path + ": " + std::strerror(number))};
 }
 
-fs::path folderOf(const std::string& path) {
-    const fs::path folder = fs::path(path).parent_path();
+fs::path folderOf(const fs::path& path) {
+    const fs::path folder = path.parent_path();
     return folder.empty() ? "." : folder;
 }
 
@@ -57,6 +57,15 @@ std::string createUnderNewName(const fs::path& folder, Create create) {
     }
 }
 
+// Returns the open descriptor that a path such as /dev/stdout or /dev/fd/3 refers to, or -1 for other paths.
+int descriptorOf(const fs::path& path) {
+    if (path == standardOutput) return STDOUT_FILENO;
+    std::error_code ignored;
+    const bool isOpen =
+        fs::is_symlink(path, ignored) && fs::equivalent(folderOf(path), "/proc/self/fd", ignored);
+    return isOpen ? std::stoi(path.filename()) : -1;
+}
+
 // Follows symbolic links, so that the target of a link is replaced, not the link. The target doesn't have to
 // exist.
 std::string linkTarget(const std::string& path) {
@@ -65,7 +74,8 @@ std::string linkTarget(const std::string& path) {
     fs::path target = path;
     if (fs::exists(path, ignored) && !fs::is_regular_file(path, ignored))
         return path;  // pipes can't be replaced
-    for (int links = 0; links < mostLinks && fs::is_symlink(target, ignored); ++links) {
+    for (int links = 0; links < mostLinks && descriptorOf(target) < 0 && fs::is_symlink(target, ignored);
+         ++links) {
         std::error_code error;
         const fs::path next = fs::read_symlink(target, error);
         if (error) break;
@@ -124,9 +134,10 @@ Result<OutputFile> OutputFile::create(const std::string& name) {
         if (!file) return fileError(errno, path);
         return OutputFile(std::move(file), path, {}, std::move(device));
     };
-    if (name == standardOutput) return toDevice(name, fcntl(STDOUT_FILENO, F_DUPFD_CLOEXEC, 0));
 
     std::string path = linkTarget(name);
+    if (const int descriptor = descriptorOf(path); descriptor >= 0)
+        return toDevice(path, fcntl(descriptor, F_DUPFD_CLOEXEC, 0));
     std::error_code ignored;
     fs::file_status existing = fs::status(path, ignored);
     if (fs::is_directory(existing)) return fileError(EISDIR, path);
@@ -246,7 +257,7 @@ bool OutputFile::copyToDevice() {
     const int device = fileno(device_.get());
     struct stat before;
     // Don't overwrite previous output of the program if standard output is a file.
-    const bool isFile = path_ != standardOutput && fstat(device, &before) == 0 && S_ISREG(before.st_mode);
+    const bool isFile = descriptorOf(path_) < 0 && fstat(device, &before) == 0 && S_ISREG(before.st_mode);
     // Reserve the space first, so that the old file isn't changed if the disk is full.
     if (const int error = isFile && size > 0 ? posix_fallocate(device, 0, size) : 0) {
         (void)!ftruncate(device, before.st_size);

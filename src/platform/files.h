@@ -25,7 +25,8 @@ enum class TextEncoding : int {
 // devices and pipes is collected, too, and only sent by close().
 class OutputFile {
  public:
-    // "/dev/stdout" is the standard output, even if it is redirected to a file.
+    // "/dev/stdout" is the standard output, even if it is redirected to a file. "/dev/fd/3" is the open file
+    // with this descriptor.
     static Result<OutputFile> create(const std::string& path);
     OutputFile(OutputFile&&) noexcept;
     OutputFile& operator=(OutputFile&&) = delete;
