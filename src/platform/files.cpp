@@ -189,7 +189,8 @@ OutputFile::~OutputFile() {
 }
 
 void OutputFile::noteError() {
-    if (!failure_) failure_ = fileError(errno ? errno : EIO, path_);
+    // Data for a device is first written to a temporary file.
+    if (!failure_) failure_ = fileError(errno ? errno : EIO, device_ ? temporaryFolder() : path_);
 }
 
 bool OutputFile::write(std::string_view bytes) {
@@ -252,7 +253,6 @@ Status OutputFile::status() const {
 
 bool OutputFile::copyToDevice() {
     const PipeSignalHeld held;
-    if (std::fseek(file_.get(), 0, SEEK_END) != 0) return false;
     const off_t size = ftello(file_.get());
     const int device = fileno(device_.get());
     struct stat before;
@@ -303,7 +303,8 @@ Status OutputFile::close() {
         if (file_) device_.reset(std::fopen(path_.c_str(), "r+be"));
         if (!device_) noteError();
     }
-    if (device_ && !failure_ && !copyToDevice()) noteError();
+    if (device_ && std::fseek(file_.get(), 0, SEEK_END) != 0) noteError();
+    if (device_ && !failure_ && !copyToDevice()) failure_ = fileError(errno ? errno : EIO, path_);
     file_.reset();
     device_.reset();
     return status();

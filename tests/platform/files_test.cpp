@@ -3,11 +3,13 @@
 #include <fcntl.h>
 #include <sched.h>
 #include <sys/mount.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 
@@ -179,6 +181,20 @@ TEST_F(FilesTest, FullAndMissingTargetsAreReported) {
     ASSERT_TRUE(full);
     full->write("text");
     EXPECT_EQ("/dev/full: No space left on device", toUtf8(full->close().error().text));
+
+    // Data for a device is first written to a temporary file. A limit of 0 has the same effect as a full
+    // disk.
+    const auto before = std::signal(SIGXFSZ, SIG_IGN);
+    rlimit limit;
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlimit none = {.rlim_cur = 0, .rlim_max = limit.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &none);
+    Result<OutputFile> device = OutputFile::create("/dev/null");
+    const Status written = device && device->write("text") ? device->close() : ok();
+    setrlimit(RLIMIT_FSIZE, &limit);
+    std::signal(SIGXFSZ, before);
+    EXPECT_EQ(temporaryFolder() + ": File too large", toUtf8(written.error().text));
+
     EXPECT_FALSE(OutputFile::create(path("absent/report")));
     EXPECT_FALSE(OutputFile::create(folder_));
     EXPECT_FALSE(readFile(path("absent")));
