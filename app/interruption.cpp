@@ -19,8 +19,9 @@ void passOn(int signal) {
     (void)!write(signals[1], &signal, sizeof signal);
 }
 
-// Waits for a signal, cancels the running SQL statement, and ends the program. This is safe at any time,
-// because files get their names when they are complete.
+// Waits for a signal, cancels the running SQL statement, and ends the program. Files get their names when
+// they are complete, so the old ones remain. There are two exceptions: files in write-protected folders are
+// overwritten, and can become incomplete. In file systems without O_TMPFILE, hidden .part files remain.
 void awaitSignal() {
     int signal = 0;
     if (read(signals[0], &signal, sizeof signal) != sizeof signal) return;
