@@ -1257,6 +1257,8 @@ TEST_F(Program, ReportsErrors) {
         {"staff.rv -d staff.db -a 1 -f 'lenth(dept) > 2'", "User function was not found. Look at \"lenth\"."},
         {"staff.rv -d staff.db -a 1 -f 'amt <'", "amt <: Expression is not valid."},
         {"staff.rv -d staff.db -a 1 -t csv -o /dev/full", "/dev/full: No space left"},
+        {"staff.rv -d staff.db -a 1 -o - <&- >&- 2>message; ended=$?; cat message; exit $ended",
+         "/dev/stdout: Invalid argument"},
         {"staff.rv -d staff.db -a 1 -o none/staff.csv", "none/staff.csv"},
         {"staff.rv -d staff.db -a 1 -o none/staff.pdf", "none/staff.pdf"},
         {"staff.rv -d staff.db -a 1 -o staff.xyz", "There is no format 'xyz'."},
