@@ -249,6 +249,13 @@ TEST(QueryColumns, AreFoundByTheirNames) {
         {u"select id, u.name, x.name, count(*) from u, t x",
          "select id, u.name, x.name, count(*) from u, t x where (((x.name = 'a'))) order by 3 asc",
          u"compute_0004\" dbalias=\"count(*)"},
+        {u"select * from t x", "select * from t x where (((x.name = 'a'))) order by 2 asc"},
+        {u"select u.*, x.* from u, t x",
+         "select u.*, x.* from u, t x where (((x.name = 'a'))) order by 2 asc"},
+        {u"select * from u, v t", "select * from u, v t where (((t.name = 'a'))) order by 2 asc"},
+        {u"select * from view_of_t", "select * from view_of_t where (((name = 'a'))) order by 2 asc"},
+        {u"select x.*, y.name, 1 note from t x, t y",
+         "select x.*, y.name, 1 note from t x, t y where (((y.name = 'a'))) order by 2 asc"},
     };
     for (const auto& [select, narrowed, last] : cases) {
         const auto report = compileReport(withValues({last, select}, uR"(
