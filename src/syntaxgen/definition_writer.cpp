@@ -86,6 +86,13 @@ std::u16string DefinitionWriter::copyName(std::u16string name, int copy) const {
     return style_.rowsPerDetail > 1 ? name + u'_' + numberText(copy + 1) : name;
 }
 
+std::u16string DefinitionWriter::headingName(const ResultColumn& column) const {
+    std::u16string name = column.name + u"_t";
+    while (std::ranges::find(columns_, name, &ResultColumn::name) != columns_.end())
+        name.insert(column.name.size(), 1, u'_');
+    return name;
+}
+
 // --- Statements
 
 void DefinitionWriter::band(std::u16string_view name, int height) {
@@ -147,7 +154,7 @@ void DefinitionWriter::text(std::u16string_view band, std::u16string_view text, 
 
 void DefinitionWriter::heading(std::u16string_view band, std::u16string_view text, const ResultColumn& column,
                                const Place& place, int alignment, int copy) {
-    this->text(band, text, place, alignment, copyName(column.name + u"_t", copy), 0,
+    this->text(band, text, place, alignment, copyName(headingName(column), copy), 0,
                column.headingAttributes);
 }
 

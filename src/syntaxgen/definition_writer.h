@@ -106,6 +106,8 @@ class DefinitionWriter {
     void pageHeaders(int count, int height);
     // If several rows are next to each other, the objects of each copy get a number.
     std::u16string copyName(std::u16string name, int copy) const;
+    // Returns the name of the heading of a column: its name and "_t", unless another column has this name.
+    std::u16string headingName(const ResultColumn&) const;
     void groupStatement(int headerHeight, int trailerHeight);
     // `copy` is the index of the row in the detail band, from 0.
     void column(std::u16string_view band, const ResultColumn&, const Place&, Alignment, int copy = 0);

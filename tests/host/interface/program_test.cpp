@@ -184,6 +184,9 @@ TEST_F(Program, AcceptsColumnsThatAreNamedLikePartsOfThePage) {
             "values=\"sum(page_number for crosstab)\") title(\"Staff\")' "
             "-q 'report_title.band report_title_.text page_number.band'"),
         "detail\nStaff\ndetail\n");
+    EXPECT_EQ(run("-d staff.db -c 'SELECT amt AS load, dept AS load_t FROM staff' -o made.pdf "
+                  "-q 'load_t.band load__t.text load_t_t.text'"),
+              "detail\nLoad\nLoad T\n");
 }
 
 TEST_F(Program, TotalsAmountsButNoIdentifiers) {
