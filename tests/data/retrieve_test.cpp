@@ -659,6 +659,22 @@ TEST_F(Retrieve, FindsItsColumnsInAResultWithMoreColumns) {
     EXPECT_EQ(modifyProperties(*again, u"destroy column next"), u"");
     EXPECT_EQ(rvTableRetrieve(*again), 1);
     EXPECT_EQ(rows(*again), u"data(\"North\", 10.5,) ");
+
+    // The result of an expression can have the name of a column, too.
+    const struct {
+        const char16_t *select, *column, *rows;
+    } remaining[] = {
+        {u"SELECT id, pay, pay * 2 AS pay", u"dbname=\"pay\"", u"data( 21,) "},
+        {u"SELECT *, pay AS id", u"dbname=\"emp.pay\" dbalias=\"id\"", u"data( 10.5,) "},
+    };
+    for (const auto& one : remaining) {
+        again = compileReport(withValues({one.column, one.select}, uR"(
+            release 10.5; detail(height=20)
+            table(column=(type=number name=remaining {}) retrieve="{} FROM emp WHERE id = 1"))"));
+        again->table->transaction.bound = database;
+        EXPECT_EQ(rvTableRetrieve(*again), 1);
+        EXPECT_EQ(rows(*again), one.rows);
+    }
 }
 
 TEST_F(Retrieve, ReadsAndWritesLargeValues) {

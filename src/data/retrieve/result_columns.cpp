@@ -157,6 +157,10 @@ struct WantedResult {
         return !equalCaseBlind(result.sourceColumn, stored.column) ||
                (!result.sourceTable.empty() && !equalCaseBlind(result.sourceTable, stored.table));
     }
+    // Generated definitions only omit the table if the select computes the column.
+    bool hasSameOrigin(const DbColumn& result) const {
+        return !differsFrom(result) && (!stored.table.empty() || result.sourceColumn.empty());
+    }
 
     std::u16string name;
     SqlColumnName stored;
@@ -215,18 +219,21 @@ void findOwnResults(const RVTableBlock& table, std::vector<int>& columns, std::s
             std::size_t at = 0;
             for (std::size_t column = 0; column < columns.size(); ++column) {
                 // The name of a destroyed column is unknown. It had at least the next result.
-                while (columns[column] != 0 && at < results.size() && !fits(wanted[column], at)) ++at;
+                while (columns[column] != 0 && at < results.size() &&
+                       !(wanted[column].mayBe(results[at], at) && fits(wanted[column], results[at])))
+                    ++at;
                 if (at == results.size()) return false;
                 found[at++] = columns[column];
             }
             columns = std::move(found);
             return true;
         };
-        // In a join, several results can have the same name.
-        if (!findInOrder([&](const WantedResult& one, std::size_t at) {
-                return one.mayBe(results[at], at) && !one.differsFrom(results[at]);
-            }))
-            findInOrder([&](const WantedResult& one, std::size_t at) { return one.mayBe(results[at], at); });
+        // Several results can have the same name.
+        if (!findInOrder(
+                [](const WantedResult& one, const DbColumn& result) { return one.hasSameOrigin(result); }) &&
+            !findInOrder(
+                [](const WantedResult& one, const DbColumn& result) { return !one.differsFrom(result); }))
+            findInOrder([](const WantedResult&, const DbColumn&) { return true; });
         return;
     }
     std::vector<int> found(results.size());
@@ -242,9 +249,13 @@ void findOwnResults(const RVTableBlock& table, std::vector<int>& columns, std::s
             for (std::size_t at = 0; at < results.size() && missing[column] != 0; ++at) take(column, at);
     };
     // PostgreSQL can have both "Town" and "town".
-    findEach([&](const WantedResult& one, std::size_t at) {
+    const auto hasExactName = [&](const WantedResult& one, std::size_t at) {
         return one.isSame(results[at]) && results[at].name == one.resultName;
+    };
+    findEach([&](const WantedResult& one, std::size_t at) {
+        return hasExactName(one, at) && one.hasSameOrigin(results[at]);
     });
+    findEach(hasExactName);
     findEach([&](const WantedResult& one, std::size_t at) { return one.isSame(results[at]); });
     findEach([&](const WantedResult& one, std::size_t at) { return one.mayBe(results[at], at); });
     if (std::ranges::all_of(missing, [](int column) { return column == 0; })) columns = std::move(found);
