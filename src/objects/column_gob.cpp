@@ -211,7 +211,7 @@ void RVColumnGob::setEditStyle(Kind kind) {
             radioButtons = {.columns = radioButtons.columns};
             break;
         case Kind::DropDownReport:
-            dropDownReport = {};
+            dropDownReport = {.autoRetrieve = true};
             break;
         case Kind::EditMask:
             editMask = {};

@@ -22,7 +22,7 @@ enum class RVEditStyleKind : std::uint8_t {
 enum class TextCase : std::uint8_t { Any, Upper, Lower };
 
 // The settings of each edit style. RVColumnGob() initializes them with the defaults for definitions. If
-// `modify` changes the edit style of a column, all its settings are off.
+// `modify` changes the edit style of a column, setEditStyle() initializes them.
 struct EditStyle {
     bool autoHScroll = false, autoSelect = false, autoVScroll = false, codeTable = false, displayOnly = false,
          hScrollBar = false, nilIsNull = false, password = false, required = false, vScrollBar = false,
@@ -96,7 +96,8 @@ class RVColumnGob : public RVGob {
 
     int tableColumn() const override { return column; }
 
-    // Changes the edit style, and turns all its settings off, except the number of columns of radio buttons.
+    // Changes the edit style, and turns all its settings off. Exceptions are the number of columns of radio
+    // buttons, and ddrv.autoretrieve: without the rows of the other report, the cells would show codes.
     void setEditStyle(RVEditStyleKind);
 
     std::int32_t column = 0;  // of the data source, from 1

@@ -71,7 +71,8 @@ TEST(ColumnGob, ChangesItsEditStyleWithAnAttribute) {
     } cases[] = {
         {u"a.radiobuttons.columns=3", u"a.edit.style a.radiobuttons.columns", u"edit\n?"},
         {u"a.radiobuttons.columns=3 a.radiobuttons.scale=yes", u"a.radiobuttons.columns", u"3"},
-        {uR"(a.ddrv.name="Names" a.ddrv.case="upper")", u"a.ddrv.name a.ddrv.case", u"names\nupper"},
+        {uR"(a.ddrv.name="Names" a.ddrv.case="upper")",
+         u"a.ddrv.name a.ddrv.case a.ddrv.autoretrieve a.ddrv.useasborder", u"names\nupper\nyes\nno"},
         {u"a.inkedit.status=3", u"a.edit.style a.inkedit.status", u"edit\n0"},
         {u"a.inkedit.hscrollbar=yes", u"a.inkedit.factoid", u"DEFAULT"},
         // A mask can have a calendar or arrows, but not both.
