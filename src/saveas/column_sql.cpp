@@ -45,7 +45,8 @@ class SqlWriter final : public ColumnWriter {
         const auto* text = std::get_if<std::u16string_view>(&value);
         // In SQLite, binary columns can also contain ordinary text.
         if (text && columns_[column].isBinary && startsWithCaseBlind(*text, u"0x"))
-            return database ? database->binaryLiteral(*text) : sqlBinaryLiteral(*text);
+            if (auto binary = database ? database->binaryLiteral(*text) : sqlBinaryLiteral(*text))
+                return binary;
         return database ? database->literal(value) : sqlLiteral(value);
     }
 

@@ -250,6 +250,8 @@ TEST(QueryColumns, AreFoundByTheirNames) {
          "select id, u.name, x.name, count(*) from u, t x where (((x.name = 'a'))) order by 3 asc",
          u"compute_0004\" dbalias=\"count(*)"},
         {u"select * from t x", "select * from t x where (((x.name = 'a'))) order by 2 asc"},
+        {u"select * from t use index (a)",
+         "select * from t use index (a) where (((t.name = 'a'))) order by 2 asc"},
         {u"select u.*, x.* from u, t x",
          "select u.*, x.* from u, t x where (((x.name = 'a'))) order by 2 asc"},
         {u"select * from u, v t", "select * from u, v t where (((t.name = 'a'))) order by 2 asc"},

@@ -664,7 +664,9 @@ TEST_F(Retrieve, FindsItsColumnsInAResultWithMoreColumns) {
     const struct {
         const char16_t *select, *column, *rows;
     } remaining[] = {
-        {u"SELECT id, pay, pay * 2 AS pay", u"dbname=\"pay\"", u"data( 21,) "},
+        {u"SELECT id, pay, pay * 2 AS pay",
+         u"dbname=\"emp.id\") column=(type=number name=twice dbname=\"pay\"", u"data( 1, 21,) "},
+        {u"SELECT id, pay, pay * 2 AS pay", u"dbname=\"pay\"", u"data( 10.5,) "},  // written by hand
         {u"SELECT *, pay AS id", u"dbname=\"emp.pay\" dbalias=\"id\"", u"data( 10.5,) "},
     };
     for (const auto& one : remaining) {

@@ -168,14 +168,11 @@ TEST_F(SaveAsTest, WritesBinaryDataAsBinaryLiterals) {
     auto instance = compile(uR"(column=(type=char(10) binaryhex=yes name=mac dbname="mac")
                                 column=(type=char(10) name=code dbname="code"))",
                             uR"("0x00fF","0x00fF",null,null,"face","face","0x0","0x0")");
-    EXPECT_EQ(-1, save(*instance, 10));
-    EXPECT_EQ("The column \"mac\" contains a value that can't be written in SQL.", message_);
-    instance->table->data().primary.pop_back();
-    EXPECT_EQ(3, save(*instance, 10));
+    EXPECT_EQ(4, save(*instance, 10));
     const std::string insert = "INSERT INTO \"emp\" (\"mac\", \"code\") VALUES ";
-    EXPECT_EQ(
-        insert + "(X'00fF', '0x00fF');\r\n" + insert + "(NULL, NULL);\r\n" + insert + "('face', 'face');\r\n",
-        file());
+    EXPECT_EQ(insert + "(X'00fF', '0x00fF');\r\n" + insert + "(NULL, NULL);\r\n" + insert +
+                  "('face', 'face');\r\n" + insert + "('0x0', '0x0');\r\n",
+              file());
 }
 
 // Dates are written in the form of their column, and the rows don't change.

@@ -131,7 +131,8 @@ struct WantedResult {
           stored(shrSqlSplitStoredName(column.databaseName)),
           resultName(column.databaseAlias.empty() ? stored.column
                                                   : shrSqlSplitStoredName(column.databaseAlias).column),
-          hasAlias(!column.databaseAlias.empty()) {}
+          hasAlias(!column.databaseAlias.empty()),
+          omitsTable(stored.table.empty() && !column.update) {}
 
     // Returns whether the result comes from the same table, and has the same name as when the definition was
     // made.
@@ -159,13 +160,13 @@ struct WantedResult {
     }
     // Generated definitions only omit the table if the select computes the column.
     bool hasSameOrigin(const DbColumn& result) const {
-        return !differsFrom(result) && (!stored.table.empty() || result.sourceColumn.empty());
+        return !differsFrom(result) && (!omitsTable || result.sourceColumn.empty());
     }
 
     std::u16string name;
     SqlColumnName stored;
     std::u16string resultName;
-    bool hasAlias = false;
+    bool hasAlias = false, omitsTable = false;
 };
 
 }  // namespace
@@ -213,6 +214,9 @@ void findOwnResults(const RVTableBlock& table, std::vector<int>& columns, std::s
     std::vector<WantedResult> wanted;
     for (const int column : columns)
         wanted.emplace_back(column == 0 ? WantedResult() : WantedResult(table.column(column)));
+    // Definitions that were written by hand can omit all tables.
+    if (std::ranges::all_of(wanted, [](const WantedResult& one) { return one.stored.table.empty(); }))
+        for (WantedResult& one : wanted) one.omitsTable = false;
     if (!selectsAll) {
         const auto findInOrder = [&](auto fits) {
             std::vector<int> found(results.size());

@@ -236,13 +236,13 @@ bool readReplaced(RVUpdateContext& context, std::span<const RowToWrite> toWrite)
     });
     if (unnoticed.size() == columns.keys.size()) return true;
     const TableFacts& facts = context.database->tableFacts;
-    const auto read = [&](std::u16string_view end) { return BackReader(context, unnoticed, end).read(rows); };
     const bool mayLock =
         !facts.lock.empty() &&
-        takes(*context.database, context.select(unnoticed) + u" WHERE 1 = 0" + std::u16string(facts.lock));
+        takes(*context.database, context.select(columns.keys) + u" WHERE 1 = 0" + std::u16string(facts.lock));
     // With row-level security, a SELECT that locks omits the records that the user may delete, but not
-    // update. So read all of them again.
-    return (!mayLock || read(facts.lock)) && read(facts.latest);
+    // update. So read the values afterwards.
+    return (!mayLock || BackReader(context, columns.keys, facts.lock).read(rows)) &&
+           BackReader(context, unnoticed, facts.latest).read(rows);
 }
 
 bool readBack(RVUpdateContext& context, std::span<const RowToWrite> written) {
