@@ -91,6 +91,32 @@ var RV_Expr = (function() {
         return at === text.length;
     };
 
+    // Converts a pattern of MATCH to a regular expression. Such patterns have no groups, alternatives or classes:
+    // ( ) | { } are ordinary characters, and so is each character after a backslash. Invalid patterns stay invalid.
+    const patternExpression = pattern => {
+        const source = new RV_TypedText(pattern);
+        const literal = () => {
+            source.take("\\");
+            return `\\u{${source.takeMatch(/[^]/uy).codePointAt(0)?.toString(16)}}`;
+        };
+        const set = () => {
+            let members = source.take("^") ? "^" : "";
+            do {
+                members += literal();
+                if (/^-[^\]]/.test(source.rest) && source.take("-")) members += "-" + literal();
+            } while (source.rest !== "" && source.rest[0] !== "]");
+            return "[" + members + source.takeMatch(/\]/y);
+        };
+        let expression = source.take("^") ? "^" : "";
+        while (source.rest !== "" && source.rest !== "$") {
+            expression += source.take("[") ? set() : source.take(".") ? "[^]" : literal();
+            // "a+?" means "a*".
+            const repetition = source.takeMatch(/[*+?]*/y);
+            expression += /^(\+*|\?*)$/.test(repetition) ? repetition.slice(0, 1) : "*";
+        }
+        return new RegExp(expression + source.rest, "u");
+    };
+
     // --- Numbers
 
     // A negative base only has odd roots.
@@ -292,7 +318,7 @@ var RV_Expr = (function() {
         Like: test((text, pattern, escape = "\x01") => isLike(text, pattern, escape[0])),
         Match: test((text, pattern) => {
             try {
-                return new RegExp(pattern).test(text);
+                return patternExpression(pattern).test(text);
             } catch {
                 return false;
             }
