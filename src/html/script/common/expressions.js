@@ -144,10 +144,7 @@ var RV_Expr = (function() {
     const toText = value => {
         if (isMissing(value)) return null;
         if (typeof value === "number") return RV_FormatNumber("[general]", withAllDigits(value));
-        if (typeof value !== "object") return String(value);
-        if (!hasDate(value)) return RV_FormatDate("[TIME]", value);
-        const isMidnight = !hasTime(value) || (RV_secondOfDay(value) === 0 && value.msec === 0);
-        return RV_FormatDate(isMidnight ? "[SHORTDATE]" : "[SHORTDATE] [TIME]", value);
+        return typeof value === "object" ? RV_FormatDate(RV_defaultDateFormat(value), value) : String(value);
     };
     // Returns the function STRING(value, format) for a type. The format specifies how null is shown.
     const formatted = write => (value, format) => {
@@ -155,8 +152,11 @@ var RV_Expr = (function() {
         if (format === null) return null;
         return typeof value === "boolean" ? RV_FormatString(format, String(value)) : write(format, value);
     };
-    const formattedMoment = formatted((format, value) =>
-        value === null ? null : /^(\[general\])?$/i.test(format) ? toText(value) : RV_FormatDate(format, value));
+    // Without a format, STRING shows a date and time at midnight as a date. Joined strings always contain the time.
+    const formattedMoment = strict((value, format = "") => {
+        const isMidnight = hasDate(value) && hasTime(value) && RV_secondOfDay(value) === 0 && value.msec === 0;
+        return RV_FormatDate(format || (isMidnight ? "[SHORTDATE]" : RV_defaultDateFormat(value)), value);
+    });
 
     const rowOf = (exprCtx, row) => {
         if (row < 0 || row >= exprCtx.rv.rowCount) return null;
