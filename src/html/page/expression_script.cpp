@@ -168,7 +168,8 @@ class ExpressionTranslator {
     // typed.
     void read(const RVExprNode& node, std::u16string_view typed) {
         if (node[0].opcode != Op::GetText) return call(nameOf(node.opcode), node);
-        out_.append(u"RV_Expr.").append(nameOf(node.opcode)).append(u"(exprCtx.").append(typed).append(u")");
+        const auto name = node.opcode == Op::TextToDecimal ? u"TypedToDecimal" : nameOf(node.opcode);
+        out_.append(u"RV_Expr.").append(name).append(u"(exprCtx.").append(typed).append(u")");
     }
 
     void fail() { failed_ = true; }

@@ -242,9 +242,10 @@ var RV_Expr = (function() {
         TextToReal: strict(text => isNumberText(text) ? readNumber(text) : 0),
         TextToLong: strict(text => readWhole(text, -2147483648, 2147483647)),
         TextToInteger: strict(text => readWhole(text, -32768, 32767)),
-        // Definitions use a decimal point, and users the mark of their region.
+        // Definitions and databases use a decimal point, and users the mark of their region.
         TextToDecimal: strict(text => /^\s*[+-]?(\d+\.?\d*|\.\d+)\s*$/.test(text) ? Number(text)
-            : isNumberText(text) ? readNumber(text) : null),
+            : operations.TypedToDecimal(text)),
+        TypedToDecimal: strict(text => isNumberText(text) ? readNumber(text) : null),
 
         Char: strict(code => {
             const unit = RV_toWhole(code) & 65535;
