@@ -149,14 +149,20 @@ double ShownWindow::scale() const {
 void ShownWindow::placePopup() {
     GtkWidget* owner = front_.pictureOf(owner_);
     if (!owner) return;
-    // Limit the width of a list to that of the screen.
-    const int widest = toLibrary(screenOf(owner).width);
-    if (width_ > widest) front_.input().resize(handle_, widest, height_);
     GdkRectangle place = anchor_;
-    gtk_widget_translate_coordinates(owner, gtk_widget_get_toplevel(owner), anchor_.x, anchor_.y, &place.x,
-                                     &place.y);
-    gdk_window_move_to_rect(gtk_widget_get_window(window_), &place, GDK_GRAVITY_SOUTH_WEST,
-                            GDK_GRAVITY_NORTH_WEST,
+    GtkWidget* around = gtk_widget_get_toplevel(owner);
+    gtk_widget_translate_coordinates(owner, around, anchor_.x, anchor_.y, &place.x, &place.y);
+    // Limit the size of a list to the room on the screen.
+    const GdkRectangle screen = screenOf(owner);
+    int top = 0;
+    gdk_window_get_origin(gtk_widget_get_window(around), nullptr, &top);
+    const int above = top + place.y - screen.y, below = screen.height - above - place.height;
+    const int widest = toLibrary(screen.width), highest = std::max(toLibrary(std::max(above, below)), 1);
+    if (width_ > widest || height_ > highest)
+        front_.input().resize(handle_, std::min(width_, widest), std::min(height_, highest));
+    GdkWindow* popup = gtk_widget_get_window(window_);
+    gdk_window_resize(popup, toDesktop(width_), toDesktop(height_));  // GTK does this too late
+    gdk_window_move_to_rect(popup, &place, GDK_GRAVITY_SOUTH_WEST, GDK_GRAVITY_NORTH_WEST,
                             static_cast<GdkAnchorHints>(GDK_ANCHOR_FLIP_Y | GDK_ANCHOR_SLIDE_X), 0, 0);
 }
 
