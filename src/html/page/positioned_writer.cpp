@@ -32,12 +32,11 @@ void appendPlace(std::u16string& look, const Rect& place) {
 }
 
 // Places a nested report in the flow of its band, so that the band grows if the browser needs more lines for
-// a text than the layout. The margins cancel the width, so reports can be next to each other, and the border.
-void appendGrowingPlace(std::u16string& look, const Rect& place, int border) {
+// a text than the layout. The right margin cancels the width, so reports can be next to each other.
+void appendGrowingPlace(std::u16string& look, const Rect& place) {
     appendNumber(look = u"float:left;position:relative;margin:", place.top);
     appendNumber(look += u"px ", -place.right);
-    appendNumber(look += u"px ", -border);
-    appendNumber(look += u"px ", place.left);
+    appendNumber(look += u"px 0 ", place.left);
     appendNumber(look += u"px;width:", place.width());
     appendNumber(look += u"px;min-height:", place.height());
     look += u"px";
@@ -76,7 +75,7 @@ void PositionedWriter::writeEmptyRow(ElementWriter& out) {
 
 void PositionedWriter::openWithLook(ElementWriter& out, std::u16string_view element) {
     out.open(element);
-    out.attribute(u"class", work_.looks.name(look_.append(order_)));
+    out.attribute(u"class", work_.looks.name(look_));
 }
 
 void PositionedWriter::writeBand(ElementWriter& out, const BandOnRow& shown) {
@@ -115,81 +114,26 @@ void PositionedWriter::writeLayer(ElementWriter& out, const RVBand* band) {
 void PositionedWriter::writeObjects(ElementWriter& out, const BandOnRow& shown, int bandHeight) {
     const LayoutLine line{.firstRow = shown.row, .rowCount = shown.rowCount};
     bandObjects_ = places_.place(shown.band, line);
-    findParts();
-    const bool isDivided = parts_.size() > 1;
-    if (isDivided) out.attribute(u"style", u"isolation:isolate");
-    for (std::size_t part = 0; part < parts_.size(); ++part) {
-        partTop_ = parts_[part];
-        // Without an element for the first part, browsers would print long reports from a new page on.
-        look_ = u"clear:left;position:relative";
-        if (isDivided) openWithLook(out, u"div");
-        for (const PlacedObject& placed : bandObjects_) {
-            if (partAt(placed.rect.top) != part || isBelowBand(shown.band, bandHeight, placed.rect)) continue;
-            const AtRow at(instance_, placed.row);
-            if (!isOnPage(work_, *placed.gob)) continue;
-            width_ = std::max(width_, placed.rect.right);
-            // Objects are drawn in the order of the definition, not of the parts.
-            if (isDivided) appendNumber(order_ = u";z-index:", &placed - bandObjects_.data());
-            writeObject(out, placed, shown);
-            order_.clear();
-        }
-        if (isDivided) out.close();
-    }
-    if (!isDivided) return;
-    // The parts themselves have no height, so that they don't intercept clicks on objects beside the reports.
-    appendNumber(look_ = u"clear:left;height:", bandHeight - partTop_);
-    look_ += u"px";
-    openWithLook(out, u"div");
-    out.close();
-}
-
-// Divides the band at the ends of its growing reports, so that the objects below them move down. Reports next
-// to each other are in the same part.
-void PositionedWriter::findParts() {
-    parts_.assign(1, 0);
-    std::vector<Rect> reports;
-    int lowest = 0;
     for (const PlacedObject& placed : bandObjects_) {
-        if (grows(placed)) reports.push_back(placed.rect);
-        lowest = std::max(lowest, placed.rect.top);
+        if (isBelowBand(shown.band, bandHeight, placed.rect)) continue;
+        const AtRow at(instance_, placed.row);
+        if (!isOnPage(work_, *placed.gob)) continue;
+        width_ = std::max(width_, placed.rect.right);
+        writeObject(out, placed, shown);
     }
-    std::ranges::sort(reports, {}, &Rect::top);
-    for (const Rect& report : reports) {
-        if (partAt(report.top) + 1 == parts_.size()) parts_.push_back(report.bottom);
-        parts_.back() = std::max(parts_.back(), report.bottom);
-    }
-    if (partAt(lowest) + 1 < parts_.size()) parts_.pop_back();
-}
-
-// Authors don't notice if an object begins some pixels before the end of the report above it.
-std::size_t PositionedWriter::partAt(int top) const {
-    constexpr int overlap = 4;
-    return std::upper_bound(parts_.begin() + 1, parts_.end(), top + overlap) - parts_.begin() - 1;
-}
-
-// Returns whether an object is a nested report that can be higher in the browser than in the layout.
-bool PositionedWriter::grows(const PlacedObject& placed) const {
-    RVGob& object = *placed.gob;
-    const AtRow at(instance_, placed.row);
-    if (object.kind() != RVGobKind::Report || !object.heightAutosize || !object.band->heightAutosize ||
-        !isOnPage(work_, object))
-        return false;
-    const RVInstance* inside = reportShown(instance_, object);
-    return inside && !graphInPlaceOf(*inside);
 }
 
 void PositionedWriter::writeObject(ElementWriter& out, const PlacedObject& placed, const BandOnRow& shown) {
     const RVGob& object = *placed.gob;
-    const Rect place = placed.rect.movedBy(0, -partTop_);
     switch (object.kind()) {
         case RVGobKind::Rectangle:
         case RVGobKind::RoundRectangle:
         case RVGobKind::Ellipse:
-            return writeShape(out, static_cast<const RVRectGob&>(object), place);
+            return writeShape(out, static_cast<const RVRectGob&>(object), placed.rect);
         case RVGobKind::Line:
-            return writeLine(out, static_cast<const RVLineGob&>(object), place);
+            return writeLine(out, static_cast<const RVLineGob&>(object), placed.rect);
         case RVGobKind::GroupBox:
-            return writeGroupBox(out, static_cast<const RVGroupBoxGob&>(object), place);
+            return writeGroupBox(out, static_cast<const RVGroupBoxGob&>(object), placed.rect);
         default:
             return writeContent(out, placed, shown);
     }
@@ -207,11 +151,10 @@ void PositionedWriter::writeContent(ElementWriter& out, const PlacedObject& plac
     // shadow.
     const bool isButton = object.kind() == RVGobKind::Button;
     const BorderStyle border = content->border == BorderStyle::ShadowBox ? BorderStyle::Box : content->border;
-    const Rect inner = placed.rect.movedBy(0, -partTop_);
-    const Rect place = isButton ? inner : borders_.GetBorderRect(border, inner);
+    const Rect place = isButton ? placed.rect : borders_.GetBorderRect(border, placed.rect);
     const bool hasRows = inside && !graphInPlaceOf(*inside);
-    if (grows(placed))
-        appendGrowingPlace(look_, place, place.bottom - inner.bottom);
+    if (hasRows && object.heightAutosize && shown.band.heightAutosize)
+        appendGrowingPlace(look_, place);
     else
         appendPlace(look_ = u"position:absolute;", place);
     look_.append(u";").append(lookOf(work_.settings, *content));

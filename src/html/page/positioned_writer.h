@@ -2,7 +2,6 @@
 
 #include <span>
 #include <string>
-#include <vector>
 
 #include "html/page/object_writer.h"
 #include "html/page/page_work.h"
@@ -34,9 +33,6 @@ class PositionedWriter {
     void writeBand(ElementWriter&, const BandOnRow&);
     void writeLayer(ElementWriter&, const RVBand*);
     void writeObjects(ElementWriter&, const BandOnRow&, int bandHeight);
-    void findParts();
-    std::size_t partAt(int top) const;
-    bool grows(const PlacedObject&) const;
     void writeObject(ElementWriter&, const PlacedObject&, const BandOnRow&);
     void writeContent(ElementWriter&, const PlacedObject&, const BandOnRow&);
     void writeShape(ElementWriter&, const RVRectGob&, const Rect&);
@@ -52,10 +48,7 @@ class PositionedWriter {
     RepeatedValues repeated_;
     ObjectWriter objects_;
     std::span<const PlacedObject> bandObjects_;
-    std::vector<int> parts_;  // where the parts of the band begin
-    int partTop_ = 0;
     std::u16string look_;
-    std::u16string order_;  // the end of the style of an object in a divided band
     int width_ = 0;
 };
 

@@ -128,20 +128,11 @@ for (const [name, kind, settings] of kinds.slice(1))
 test("A band grows if the texts of a nested report need several lines", async () => {
     writeFileSync(join(folder, "names.rv"), `release 10.5; rowvane(units=1) detail(height=20) table(column=(type=char(90) name=name dbname="n"))
         data("Anne Smith","Anne Smith","Anne Smith") column(band=detail id=1 ${place(0, 40, 18)})`);
-    const nested = top => `report(band=detail dataobject="names" x="0" y="${top}" width="100" height="20" border="0"
-        height.autosize=yes slideup=allabove)`;
-    const total = `text(band=detail name=total text="Total" x="0" y="44" width="100" height="18" slideup=allabove ${font})`;
-    for (const objects of [nested(0), total + nested(0) + nested(22)]) {
-        await show(objects, "html", "rowvane.htmlgen.htmlversion='4.0' rowvane.detail.height.autosize=yes");
-        const places = await browser.evaluate(`(() => {
-            const objects = [...document.querySelectorAll("div>table, [data-object=total]")];
-            return [...objects, objects[0].closest("[data-region]")].map(element => {
-                const {top, bottom} = element.getBoundingClientRect();
-                return [top, bottom];
-            }).sort((a, b) => a[0] - b[0] || b[1] - a[1]);
-        })()`);
-        const [band, ...inside] = places;
-        assert.ok(inside[0][1] > 90 && band[1] >= inside.at(-1)[1], `${places}`);
-        for (const [index, [top]] of inside.slice(1).entries()) assert.ok(top >= inside[index][1], `${places}`);
-    }
+    await show('report(band=detail dataobject="names" x="0" y="0" width="100" height="20" height.autosize=yes)', "html",
+               "rowvane.htmlgen.htmlversion='4.0' rowvane.detail.height.autosize=yes");
+    const [band, table] = await browser.evaluate(`(() => {
+        const table = document.querySelector("div>table");
+        return [table.parentNode.parentNode, table].map(element => element.getBoundingClientRect().bottom);
+    })()`);
+    assert.ok(table > 90 && band >= table, `${band} ${table}`);
 });
