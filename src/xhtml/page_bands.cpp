@@ -180,7 +180,10 @@ void PageBands::writeBand(const BandOnRow& shown) {
     Declarations place;
     place.add(u"position", isInFlow ? u"relative" : u"absolute").add(u"left", units.text(0));
     place.add(u"top", units.text(isInFlow ? 0 : height_)).add(u"width", u"100%");
-    place.add(dividesReports_ ? u"min-height" : u"height", units.text(height));
+    if (dividesReports_)  // the distance remains if rows that move to the next sheet make the reports longer
+        place.add(u"padding-bottom", units.text(std::max(height - flowEnd_, 0)));
+    else
+        place.add(u"height", units.text(height));
     place.add(u"display", dividesReports_ || isInFlow ? u"flow-root" : u"");
     place.add(u"box-sizing", isInFlow ? u"border-box" : u"");
     place.add(u"break-inside", !isWhole ? u"auto!important" : isInFlow ? u"avoid!important" : u"");
@@ -582,6 +585,7 @@ void PageBands::writeShape(const RVRectGob& shape, const Rect& place) {
     const auto fill = fillColor(instance_, shape);
     const Outline outline = outlineOf(instance_, shape.pen, styles_.units().ofPixels(1));
     Declarations look;
+    look.add(u"pointer-events", u"none");  // for the fields below a frame
     look.add(u"background-color", fill ? colorText(*fill) : u"transparent");
     look.add(u"background-image", hatchOf(instance_, shape));
     if (outline.width > 0) {

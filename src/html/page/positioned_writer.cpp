@@ -191,7 +191,8 @@ void PositionedWriter::writeContent(ElementWriter& out, const PlacedObject& plac
 }
 
 void PositionedWriter::writeShape(ElementWriter& out, const RVRectGob& shape, const Rect& place) {
-    appendPlace(look_ = u"position:absolute;", place);
+    // A frame that is drawn after the fields must not intercept clicks on them.
+    appendPlace(look_ = u"position:absolute;pointer-events:none;", place);
     if (const auto fill = fillColor(instance_, shape)) appendColor(look_ += u";background:", *fill);
     if (const std::u16string hatch = hatchOf(instance_, shape); !hatch.empty())
         look_.append(u";background-image:").append(hatch);

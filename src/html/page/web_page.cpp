@@ -258,9 +258,11 @@ Status saveHtmlTable(RVInstance& instance, const std::string& path, TextEncoding
 // Without a link to a server, the file contains all rows, because nothing could show other pages.
 Status saveHtmlPage(RVInstance& instance, const std::string& path, TextEncoding encoding) {
     RVHTMLGen& gen = rvHtmlGen(instance);
-    const std::int32_t pageSize = gen.currentPageSize;
-    if (!gen.selfLink.link && gen.pagingMethod != RVHTMLGen::inBrowser) gen.currentPageSize = 0;
+    const std::int32_t pageSize = gen.currentPageSize, first = firstRowShown(instance);
+    const bool hasPages = gen.selfLink.link || gen.pagingMethod == RVHTMLGen::inBrowser;
+    if (!hasPages) gen.currentPageSize = 0;
     const std::u16string page = writePage(instance, PageUse::Page);
+    if (!hasPages) firstRowShown(instance) = first;
     gen.currentPageSize = pageSize;
     return savePage(path, encoding, instance.print.documentName, page);
 }
