@@ -127,7 +127,7 @@ typedef struct RVPrintQuestion {
     RVHandle owner;
     const char16_t *printer; /* the new string must remain valid until the next call */
     int32_t range;           /* 0 to keep the pages, 1 for all pages, 2 for those in `pages` */
-    const char16_t *pages;   /* for example "2,5,8-10"; the new string must remain valid until the next call */
+    const char16_t *pages;   /* for example "2,5,8-10,90-"; the new string must remain valid until the next call */
     int32_t pageCount;       /* 0 if it isn't known */
     int32_t copies, collate;
     int32_t orientation, color, duplex, paperSize, paperSource, scale, quality;

@@ -294,7 +294,7 @@ constexpr Meaning meanings[] = {
      u": like the other margins, it is measured from the edge of the paper. 0 means 6.35 mm, except for "
      u"labels that need the space. If the printer can't print so near to the edge, the page is moved"},
     {u"print.orientation", u"0 printer default, 1 landscape, 2 portrait"},
-    {u"print.page.range", u": the pages to print, \"2,5,8-10\""},
+    {u"print.page.range", u": the pages to print, \"2,5,8-10,90-\""},
     {u"print.page.rangeinclude", u"0 all pages, 1 even pages, 2 odd pages"},
     {u"print.paper.size",
      u"0 the size in the settings file (iPaperSize in [intl]), or letter if it contains none, 1 letter, "

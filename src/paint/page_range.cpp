@@ -1,6 +1,7 @@
 #include "paint/page_range.h"
 
 #include <algorithm>
+#include <climits>
 
 #include "platform/text/lexer.h"
 #include "platform/text/text.h"
@@ -9,16 +10,16 @@ namespace rowvane {
 
 PageRange::PageRange(std::u16string_view text, Include include) : include_(include) {
     TokenStream tokens(text);
-    while (auto first = tokens.next(TokenKind::Integer)) {
-        Span span{textToLong(*first), textToLong(*first)};
-        if (tokens.matchOperator(u"-")) {
-            auto last = tokens.next(TokenKind::Integer);
-            if (!last || (tokens.peek() != TokenKind::End && tokens.peekText() != u",")) return;
-            span.last = textToLong(*last);
-        }
-        spans_.push_back(span);
-        if (!tokens.matchOperator(u",")) return;
+    const auto isEnd = [&tokens] { return tokens.peek() == TokenKind::End; };
+    while (!isEnd()) {
+        const auto first = tokens.next(TokenKind::Integer);
+        const bool isRange = tokens.matchOperator(u"-");
+        const auto last = isRange ? tokens.next(TokenKind::Integer) : first;
+        if ((!first && !last) || (isRange && !isEnd() && tokens.peekText() != u",")) return;
+        spans_.push_back({first ? textToLong(*first) : 1, last ? textToLong(*last) : INT_MAX});
+        if (!tokens.matchOperator(u",") && !isEnd()) return;
     }
+    isComplete_ = true;
 }
 
 bool PageRange::contains(int page) const {
