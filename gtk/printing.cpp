@@ -178,16 +178,18 @@ void takePaper(GtkPageSetup* before, GtkPageSetup* now, RVPrintQuestion& questio
         setOption(settings, "media", gtk_paper_size_get_name(size));
 }
 
-// Returns the chosen pages as text, such as "2,5,8-10". A range without an end includes the last page.
-std::string pagesOf(GtkPrintSettings* settings, int pageCount) {
+// Returns the chosen pages as text, such as "2,5,8-10,90-". The last page isn't known yet, because the user
+// can choose another paper in the same dialog.
+std::string pagesOf(GtkPrintSettings* settings) {
     gint count = 0;
     GtkPageRange* ranges = gtk_print_settings_get_page_ranges(settings, &count);
     std::string pages;
     for (gint i = 0; i < count; ++i) {
         if (i > 0) pages += ',';
         pages += std::to_string(ranges[i].start + 1);
-        const gint end = ranges[i].end < 0 ? pageCount - 1 : ranges[i].end;
-        if (end != ranges[i].start) pages += '-' + std::to_string(end + 1);
+        if (ranges[i].end == ranges[i].start) continue;
+        pages += '-';
+        if (ranges[i].end >= 0) pages += std::to_string(ranges[i].end + 1);
     }
     g_free(ranges);
     return pages;
@@ -248,8 +250,7 @@ std::int32_t runDialog(const Front& front, RVPrintQuestion& question, const char
         if (qualityOption.isIn(choice)) question.quality = qualityOption.read(choice);
         const GtkPrintPages range = gtk_print_settings_get_print_pages(choice);
         const bool isCurrent = range == GTK_PRINT_PAGES_CURRENT;
-        pages = toUtf16(
-            (isCurrent ? std::to_string(question.currentPage) : pagesOf(choice, question.pageCount)).c_str());
+        pages = toUtf16((isCurrent ? std::to_string(question.currentPage) : pagesOf(choice)).c_str());
         question.range = isCurrent || range == GTK_PRINT_PAGES_RANGES ? 2 : 1;
         question.pages = pages.c_str();
         takePaper(page, gtk_print_unix_dialog_get_page_setup(dialog), question, choice);
