@@ -63,7 +63,7 @@ PageMetrics rvSetupPrintMetrics(RVInstance& instance, Size window) {
     metrics.margins = {.left = zoomed(across(inside.left + device.offsetX)) + metrics.ruler.width,
                        .top = zoomed(down(inside.top + device.offsetY)) + metrics.ruler.height,
                        .right = zoomed(across(inside.right + right)) + metrics.ruler.width,
-                       .bottom = zoomed(down(inside.bottom + bottom)) + metrics.ruler.height};
+                       .bottom = zoomed(down(std::max(inside.bottom + bottom, 0))) + metrics.ruler.height};
     metrics.device = device;
     metrics.paperMargins = inside;
     return metrics;

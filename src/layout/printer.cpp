@@ -175,6 +175,13 @@ PageMargins RVPrinter::ComputePageMargins(const DeviceFacts& device) const {
         sides(device.height, device.physicalHeight, rvUnitsToPixelsY(instance_, print.marginTop),
               rvUnitsToPixelsY(instance_, print.marginBottom), labels.height);
     PageMargins margins = inside({.left = left, .top = top, .right = right, .bottom = bottom});
+    // If the printer's border cuts a label off, center it in the printable area. Otherwise, its end would be
+    // printed on the next label.
+    const int needed = hasLabels ? labelNeeds(instance_) : 0, page = device.physicalHeight - top - bottom;
+    if (needed <= page && needed > device.height - margins.top - margins.bottom) {
+        margins.top = std::max((device.height - needed) / 2, -device.offsetY);
+        margins.bottom = device.height - margins.top - page;
+    }
     if (margins.left + margins.right >= device.width) margins.left = least.left, margins.right = least.right;
     if (margins.top + margins.bottom >= device.height) margins.top = least.top, margins.bottom = least.bottom;
     return margins;
