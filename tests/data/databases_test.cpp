@@ -786,8 +786,8 @@ TEST_P(Databases, ReportAConnectionThatIsLostDuringARetrieve) {
     }
 }
 
-// Whatever the program has set for the connection, an argument is only a string.
-TEST_P(Databases, TreatArgumentsAsStringsNotAsSql) {
+// Whatever the program has set for the connection, an argument is only a value.
+TEST_P(Databases, TreatArgumentsAsValuesNotAsSql) {
     run(u"CREATE TABLE word (id INTEGER PRIMARY KEY, s VARCHAR(40))");
     constexpr std::u16string_view odd = u"\\' or 1=1 -- ";
     const std::u16string_view settings[] = {
@@ -804,6 +804,14 @@ TEST_P(Databases, TreatArgumentsAsStringsNotAsSql) {
         run(u"INSERT INTO word VALUES (" + fromUtf8(std::to_string(-id)) + u", 'other')");
         EXPECT_EQ(contents(u"SELECT count(*), min(id) FROM word WHERE s = " + quoted),
                   std::to_string(id) + " 1 \n");
+    }
+    // "5--2" begins a comment, and "!=-2" contains another operator.
+    const RetrieveArguments negative{{{RVColumnType::Number, false, {-2.0}}}};
+    for (const std::u16string_view condition : {u"id < 5-:n"sv, u"id!=:n"sv}) {
+        auto instance = report(withValues({condition}, uR"(
+            column=(type=long name=id dbname="id")
+            retrieve="SELECT id FROM word WHERE {} AND id = 1" arguments=(("n", number)))"));
+        EXPECT_EQ(rvTableRetrieve(*instance, &negative), 1) << toUtf8(condition) << errorOf(*instance);
     }
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/database/sql_text.h"
 #include "platform/text/lexer.h"
 #include "platform/text/text.h"
 #include "platform/values/decimal.h"
@@ -115,13 +116,8 @@ class ExpressionWriter {
     // Appends a part of the expression. Inserts a blank if there was one in the typed text, or if the part
     // would form one word or operator with the previous part.
     bool append(std::u16string_view text) {
-        const auto kindOf = [](char16_t unit) {
-            constexpr std::u16string_view alone = u"(),", operators = u"+-*/%<=>";
-            return alone.find(unit) != alone.npos ? 0 : operators.find(unit) != operators.npos ? 1 : 2;
-        };
-        const bool wouldJoin = !written_.empty() && kindOf(written_.back()) != 0 &&
-                               kindOf(written_.back()) == kindOf(text.front());
-        if (wasApart_ || wouldJoin) written_ += u' ';
+        if (wasApart_ || (!written_.empty() && shrSqlNeedsSpace(written_.back(), text.front())))
+            written_ += u' ';
         written_ += text;
         wasApart_ = isSpace(tokens_.nextCharacter());
         return true;

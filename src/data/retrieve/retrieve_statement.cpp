@@ -100,8 +100,10 @@ class Builder {
             return true;
         }
         auto literal = database_.literal(value, LargeNumbers::Plain);
-        if (literal) text += *literal;
-        return literal.has_value();
+        if (!literal) return false;
+        if (!text.empty() && shrSqlNeedsSpace(text.back(), literal->front())) text += u' ';
+        text += *literal;
+        return true;
     }
 
     void bind(const RVArgument& argument, const CellValue& value) {

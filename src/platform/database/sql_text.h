@@ -76,6 +76,10 @@ std::u16string shrSqlOnOneLine(std::u16string_view sql, SqlDialect);
 // Encloses an expression in parentheses, unless it is a number or a name.
 std::u16string shrSqlEnclosed(std::u16string_view expression, SqlDialect);
 
+// Returns true if a space is required between two parts of a statement that end and begin with these
+// characters. Otherwise, "5-" and "-2" form a comment, and "E" and "'a'" a string with escapes.
+bool shrSqlNeedsSpace(char16_t end, char16_t beginning);
+
 struct SqlTable {
     std::u16string name;   // without quotes; the alias of a nested select
     std::u16string owner;  // the part of the name before its last dot
