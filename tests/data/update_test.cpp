@@ -615,7 +615,7 @@ TEST(Select, DeterminesTheTableThatIsUpdated) {
     ASSERT_TRUE(cursor->prepare(u"CREATE TABLE staff (id INTEGER, lname TEXT)") && cursor->execute());
     Report report(*database);
     report.listen();
-    const std::u16string& written = report.instance->table->source.updateTable;
+    std::u16string& written = report.instance->table->source.updateTable;
     EXPECT_EQ(setSelectStatement(*report.instance, u"SELECT id FROM staff"), -1);
     EXPECT_EQ(setSelectStatement(*report.instance, u"SELECT id, lname FROM nobody"), -1);
     EXPECT_EQ(report.errors.size(), 2u);
@@ -623,8 +623,12 @@ TEST(Select, DeterminesTheTableThatIsUpdated) {
     EXPECT_EQ(setSelectStatement(*report.instance, u"SELECT id, lname FROM staff"), 1);
     EXPECT_EQ(written, u"staff");
     EXPECT_EQ(rvTableRetrieve(*report.instance), 0);
-    EXPECT_EQ(setSelectStatement(*report.instance, u"SELECT e.id, s.lname FROM emp e, staff s"), 1);
-    EXPECT_EQ(written, u"") << "which of the two is anybody's guess";
+    for (const char16_t* select : {u"SELECT e.id, s.lname FROM emp e, staff s",
+                                   u"WITH staff AS (SELECT * FROM emp) SELECT id, lname FROM staff"}) {
+        written = u"emp";
+        EXPECT_EQ(setSelectStatement(*report.instance, select), 1);
+        EXPECT_EQ(written, u"") << toUtf8(select);
+    }
 }
 
 TEST(Reselect, FindsARowByItsOriginalKey) {

@@ -187,6 +187,9 @@ TEST(SqlText, ListsTheTablesOfASelect) {
     EXPECT_EQ(tables(u"select a from t union select a from u"), "t, u");
     EXPECT_EQ(tables(u"select a from (select b from t) as inside"), "");
     EXPECT_EQ(tables(u"select a from t join (select b from u) x on 1"), "t, x");
+    EXPECT_EQ(tables(u"with t (a) as (select b from u) select a from T"), "");
+    EXPECT_EQ(tables(u"with t as (select b from u) select a from main.t where a in (select b from t)"),
+              "main|t");
     EXPECT_EQ(tables(u"select 1"), "");
     EXPECT_EQ(tables(u"select a from"), "");
     EXPECT_EQ(tables(u"select a from (((select"), "");
