@@ -28,6 +28,8 @@
 #include "data/query/query_criteria.h"
 #include "data/query/query_mode.h"
 #include "data/retrieve/retrieve.h"
+#include "data/retrieve/select_statement.h"
+#include "data/retrieve/source_text.h"
 #include "data/update/update.h"
 #include "platform/database/database_odbc.h"
 #include "platform/database/odbc_connection.h"
@@ -1676,7 +1678,8 @@ TEST_P(Databases, ReadTheirOwnCommentsAndStringsInASelect) {
                                : u"SELECT id FROM town # it's\n WHERE name = 'it\\'s' || id = :id # or :no";
     auto instance =
         report(withValues({select}, uR"(
-            column=(type=long name=id dbname="id") retrieve="{}" arguments=(("id", number)))"),
+            column=(type=long name=id dbname="id") retrieve="{}" update="town"
+            arguments=(("id", number)))"),
                u"detail(height=20) column(band=detail id=1 x=\"0\" y=\"0\" width=\"9\" height=\"9\")");
     const RetrieveArguments args{{{RVColumnType::Number, false, {3.0}}}};
     EXPECT_EQ(rvTableRetrieve(*instance, &args), 3) << errorOf(*instance);
@@ -1684,6 +1687,7 @@ TEST_P(Databases, ReadTheirOwnCommentsAndStringsInASelect) {
     setCriteriaText(*instance, u"> 1");
     ASSERT_TRUE(rvQueryModeToggle(*instance));
     EXPECT_EQ(rvTableRetrieve(*instance, &args), 2) << errorOf(*instance);
+    EXPECT_EQ(setSelectStatement(*instance, *rvSelectStatement(*instance)), 1) << errorOf(*instance);
 }
 
 // This must hold for all notations of strings and comments, and for servers that the library doesn't know.

@@ -147,6 +147,13 @@ Result<RetrieveStatement> rvRetrieveStatementBuild(const RVTableSource& source, 
     return statement;
 }
 
+Result<RetrieveStatement> statementToDescribe(const RVTableSource& source, const Database& database) {
+    RetrieveArguments none;
+    for (const RVArgument& argument : source.arguments)
+        none.arguments.push_back({argument.type, argument.list, {std::monostate()}});
+    return rvRetrieveStatementBuild(source, source.text, none, database, Parameters::Literals);
+}
+
 Status prepareStatement(DbCursor& cursor, const RetrieveStatement& statement) {
     std::u16string_view text = statement.text;
     if (!statement.procedure) return cursor.prepare(text);

@@ -28,6 +28,10 @@ Result<RetrieveStatement> rvRetrieveStatementBuild(const RVTableSource&, std::u1
                                                    const RetrieveArguments&, const Database&,
                                                    DbFeatures::Parameters);
 
+// Inserts null for all arguments, to describe the columns of the result. Some servers would refuse a sample
+// string where they expect a date.
+Result<RetrieveStatement> statementToDescribe(const RVTableSource&, const Database&);
+
 // Prepares the statement. If a procedure call begins with a number, as in "2 execute sales", requests the
 // result with this number.
 Status prepareStatement(DbCursor&, const RetrieveStatement&);

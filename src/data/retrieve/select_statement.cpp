@@ -4,6 +4,8 @@
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/retrieve/result_columns.h"
+#include "data/retrieve/retrieve_statement.h"
+#include "data/retrieve/source_text.h"
 #include "data/transaction.h"
 #include "platform/text/lexer.h"
 #include "platform/text/string_table.h"
@@ -18,12 +20,17 @@ namespace {
 bool databaseAccepts(RVInstance& instance, std::u16string_view select, std::u16string& written) {
     std::shared_ptr<Database> database = openTransaction(instance);
     if (!database) return false;
+    RVTableSource source;
+    source.arguments = instance.table->source.arguments;
+    if (!setSourceText(source, select, database->features.dialect))
+        return reportDatabaseError(instance, text_id::SelectArgumentsNotValid, {-1, {}}, select);
+    const auto statement = statementToDescribe(source, *database);
     std::unique_ptr<DbCursor> cursor = database->openCursor();
-    Status known = cursor->prepare(select);
+    Status known = statement ? cursor->prepare(statement->text) : statement.error();
     if (known) known = cursor->describe();
     if (!known) return reportDatabaseError(instance, text_id::SelectError, known.error(), select);
     std::vector<int> columns = retrievedColumns(*instance.table);
-    written = selectedTable(select, cursor->columns(), *database);
+    written = selectedTable(statement->text, cursor->columns(), *database);
     leaveOutAddedColumns(*instance.table, columns, cursor->columns().size());
     if (cursor->columns().size() == columns.size() && matchColumns(*instance.table, columns, *cursor))
         return true;
