@@ -807,13 +807,18 @@ TEST_P(Databases, TreatArgumentsAsValuesNotAsSql) {
         EXPECT_EQ(contents(u"SELECT count(*), min(id) FROM word WHERE s = " + quoted),
                   std::to_string(id) + " 1 \n");
     }
-    // "5--2" begins a comment, and "!=-2" contains another operator.
-    const RetrieveArguments negative{{{RVColumnType::Number, false, {-2.0}}}};
-    for (const std::u16string_view condition : {u"id < 5-:n"sv, u"id!=:n"sv}) {
+    // "5--2" begins a comment, "!=-2" contains another operator, and "id IS NULL * 2" isn't valid.
+    using Value = RetrieveArguments::Value;
+    for (const auto& [condition, value] : {std::pair{u"id < 5-:n"sv, Value(-2.0)},
+                                           {u"id!=:n", -2.0},
+                                           {u"(id = :n * 2) IS NULL", {}},
+                                           {u"(id = :n OR id = 1)", {}},
+                                           {u"(s = :n COLLATE NOCASE OR id = 1)", {}}}) {
+        const RetrieveArguments args{{{RVColumnType::Number, false, {value}}}};
         auto instance = report(withValues({condition}, uR"(
             column=(type=long name=id dbname="id")
             retrieve="SELECT id FROM word WHERE {} AND id = 1" arguments=(("n", number)))"));
-        EXPECT_EQ(rvTableRetrieve(*instance, &negative), 1) << toUtf8(condition) << errorOf(*instance);
+        EXPECT_EQ(rvTableRetrieve(*instance, &args), 1) << toUtf8(condition) << errorOf(*instance);
     }
 }
 

@@ -6,6 +6,7 @@
 #include "core/definition/describe_write.h"
 #include "data/transaction.h"
 #include "platform/database/graphic_select.h"
+#include "platform/database/sql_reader.h"
 #include "platform/database/sql_text.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
@@ -38,15 +39,17 @@ class Builder {
     bool build(std::u16string_view text) {
         std::size_t from = text.size();
         if (!statement_.procedure)
-            if (auto keyword =
-                    shrSqlFindKeyword(u"from", text, database_.features.dialect, SqlLevel::Outermost))
+            if (auto keyword = shrSqlFindKeyword(u"from", text, dialect_, SqlLevel::Outermost))
                 from = keyword->start;
         auto reference = source_.references.begin();
-        for (std::size_t i = 0; i < text.size(); ++i) {
-            if (text[i] != RVTableSource::referenceMark) {
-                statement_.text += text[i];
+        for (rest_ = text; !rest_.empty();) {
+            const char16_t unit = rest_.front();
+            rest_.remove_prefix(1);
+            if (unit != RVTableSource::referenceMark) {
+                statement_.text += unit;
             } else if (reference != source_.references.end()) {
-                if (!write((reference++)->argument, i < from)) return false;
+                const bool isBeforeFrom = text.size() - rest_.size() <= from;
+                if (!write((reference++)->argument, isBeforeFrom)) return false;
             }
         }
         return true;
@@ -90,11 +93,29 @@ class Builder {
         text += isNot ? u" IS NULL IS NULL = (1 = 0" : u" IS NULL IS NULL = (1 = 1";
     }
 
+    // Returns true if the argument is only a part of the operand: "sold = :day::date".
+    bool isOperandContinued() const {
+        constexpr std::u16string_view operators = u"+-*/%^|&:";
+        const SqlToken next = SqlReader(rest_, dialect_).next();
+        const std::u16string_view sign = rest_.substr(next.start, 2);
+        const bool isCondition = dialect_.hasOrSigns && (sign == u"||" || sign == u"&&");
+        return next.is(u"at") ||
+               (next.kind == SqlKind::Sign && !isCondition && operators.find(next.text[0]) != operators.npos);
+    }
+
+    // Omits "COLLATE NOCASE" after the argument.
+    void skipCollation() {
+        SqlReader reader(rest_, dialect_);
+        if (reader.next().is(u"collate")) rest_.remove_prefix(reader.next().end);
+    }
+
     bool writeLiteral(const CellValue& value, bool beforeFrom) {
         // "a = NULL" is never true.
         constexpr std::u16string_view equals = u" = ";
         std::u16string& text = statement_.text;
-        if (isNull(value) && !statement_.procedure && !beforeFrom && text.ends_with(equals)) {
+        if (isNull(value) && !statement_.procedure && !beforeFrom && text.ends_with(equals) &&
+            !isOperandContinued()) {
+            skipCollation();
             text.resize(text.size() - 2);
             text += u"IS NULL";
             return true;
@@ -116,8 +137,10 @@ class Builder {
     const RVTableSource& source_;
     const RetrieveArguments& args_;
     const Database& database_;
+    const SqlDialect dialect_ = database_.features.dialect;
     Parameters style_;
     RetrieveStatement& statement_;
+    std::u16string_view rest_;  // the text after the argument
 };
 
 }  // namespace
