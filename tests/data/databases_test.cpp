@@ -1805,7 +1805,10 @@ TEST_P(Databases, FindNoRowsWithAnEmptyList) {
     for (const auto& [condition, count] : {std::pair{u"id IN (:l)"sv, 0},
                                            {u"id not in(:l) AND id = 1", 1},
                                            {u"NOT day IN ( :l )", 2},
-                                           {u"id = 1 OR day IN (:l)", 1}}) {
+                                           {u"id = 1 OR day IN (:l)", 1},
+                                           {u"id NOT IN (2, :l)", 1},
+                                           {u"id IN (:l, 1, :l)", 1},
+                                           {u"id NOT IN (:l, :l) AND id = coalesce(1, :l)", 1}}) {
         auto instance = report(withValues({condition}, uR"(
             column=(type=long name=id dbname="id")
             retrieve="SELECT id FROM listed WHERE {}" arguments=(("l", numberlist)))"));

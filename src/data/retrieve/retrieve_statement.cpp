@@ -73,24 +73,28 @@ class Builder {
         return true;
     }
 
-    // Databases refuse "a IN ()". Writes a condition instead that is false for each row, or true after NOT.
+    // Databases refuse "a IN ()", and "a NOT IN (2, NULL)" is never true. Omits the list if there are other
+    // values. Otherwise, writes a condition that is false for each row, or true after NOT.
     void writeEmptyList() {
         std::u16string& text = statement_.text;
-        std::size_t end = text.size();
-        auto goBefore = [&](std::u16string_view word) {
-            const std::size_t last = text.find_last_not_of(u' ', end - 1) + 1;
-            if (last <= word.size() || !equalCaseBlind({&text[last - word.size()], word.size()}, word))
-                return false;
-            end = last - word.size();
-            return true;
-        };
-        if (!goBefore(u"(") || !goBefore(u" in")) {
+        const std::vector<SqlToken> tokens = readTokens(text, dialect_);
+        std::size_t open = tokens.size() - 1;
+        while (open > 0 && !(tokens[open].kind == SqlKind::Open && tokens[open].depth < tokens.back().depth))
+            --open;
+        if (open < 3 || !tokens[open - 1].is(u"in")) {
             text += u"NULL";
             return;
         }
-        const bool isNot = goBefore(u" not");
-        text.resize(end);
-        text += isNot ? u" IS NULL IS NULL = (1 = 0" : u" IS NULL IS NULL = (1 = 1";
+        const SqlToken &last = tokens[tokens.size() - 2], next = SqlReader(rest_, dialect_).next();
+        if (next.isSign(u',')) {
+            rest_.remove_prefix(next.end);
+        } else if (last.isSign(u',')) {
+            text.resize(last.start);
+        } else {
+            const bool isNot = tokens[open - 2].is(u"not");
+            text.resize(tokens[open - (isNot ? 3 : 2)].end);
+            text += isNot ? u" IS NULL IS NULL = (1 = 0" : u" IS NULL IS NULL = (1 = 1";
+        }
     }
 
     // Returns true if the argument is only a part of the operand: "sold = :day::date".
