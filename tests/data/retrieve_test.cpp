@@ -520,6 +520,15 @@ TEST_F(Retrieve, FetchesRowsWhenTheyBecomeVisible) {
     auto sorted = report(uR"(retrieve="SELECT id, lname, pay FROM emp" retrieve.asneeded=yes sort="id D")");
     sorted->view = std::make_unique<SmallWindow>();
     EXPECT_EQ(rvTableRetrieve(*sorted), 3);
+    // Other rows are appended to all rows.
+    auto appended = report(u"retrieve=\"SELECT id, lname, pay FROM emp\" retrieve.asneeded=yes");
+    appended->view = std::make_unique<SmallWindow>();
+    EXPECT_EQ(rvTableRetrieve(*appended), 2);
+    appended->owner.eventWords[0] = ~0u;
+    appended->owner.listener = [](RVInstance& control, RVNotifyCode code) {
+        if (code == RVNotifyCode::RetrieveStart) control.owner.answer(2);
+    };
+    EXPECT_EQ(rvTableRetrieve(*appended), 5);
 }
 
 // If the remaining rows can't be retrieved, the existing rows stay unchanged.

@@ -465,7 +465,10 @@ int retrieve(RVInstance& instance, const RetrieveArguments* args, Messages messa
 
     const RVCursor waiting;
     std::optional<RowsBefore> before;
-    if (answer == 0) before.emplace(instance);
+    if (answer == 0)
+        before.emplace(instance);
+    else
+        (void)retrieveRest(instance);  // the new rows are appended to these
     // Expressions can read the arguments, for example in computed fields, filters and titles.
     table.source.argumentValues = args ? args->arguments : std::vector<RVArgumentValue>();
     // Other types would remove the rows to which new ones are appended.
