@@ -254,6 +254,20 @@ TEST_F(PendingText, CanBeRefusedByTheEventHandler) {
     EXPECT_FALSE(shownToUser().empty()) << "the user is told";
 }
 
+TEST_F(PendingText, CanOnlyBeAcceptedWhileTheUserIsNotifiedIfItWasCorrected) {
+    control->owner.eventWords[0] = 1u << 21 | 1u << 19;
+    for (const auto& [text, value] : {std::pair(u"refused", u"old"), {u"correct", u"correct"}}) {
+        control->owner.listener = [&](RVInstance& instance, RVNotifyCode code) {
+            if (code == RVNotifyCode::ItemError) {
+                EXPECT_EQ(acceptText(instance, text), text != std::u16string(u"refused"));
+            }
+            instance.owner.answer(1);
+        };
+        EXPECT_FALSE(type(u"refused"));
+        EXPECT_EQ(name(), value);
+    }
+}
+
 TEST_F(PendingText, IsSetAndReadWithoutTheFormatOfTheColumn) {
     std::u16string text;
     EXPECT_EQ(setItemFromText(*control, {1, 2}, u"1234.5"), 0);

@@ -47,10 +47,12 @@ bool leaveUnchanged(RVInstance& instance, int row, int column) {
 // pending edits. The item then gets the new value at once, because such functions need it, and gets its
 // previous value back if the handler finally refuses.
 struct AskedItem {
-    AskedItem(RVInstance& instance, int row, int column, std::optional<std::u16string> chosen)
+    AskedItem(RVInstance& instance, int row, int column, const CellValue& value,
+              std::optional<std::u16string> chosen)
         : instance(instance),
           record(instance.table->rows(), row),
           column(column),
+          value(value),
           chosen(std::move(chosen)),
           outer(std::exchange(innermost, this)) {
         const RVTableBlock& table = *instance.table;
@@ -86,13 +88,15 @@ struct AskedItem {
     RVInstance& instance;
     const RowReference record;
     const int column;
+    const CellValue& value;                      // the new value
     const std::optional<std::u16string> chosen;  // the text, if the caller specified it
     AskedItem* const outer;
     static thread_local AskedItem* innermost;
     CellValue before;
     std::u16string text;  // contains the characters of `before` if it is a string
     bool wasChanged = false;
-    bool hasText = false;  // the item already has the new value
+    bool hasText = false;    // the item already has the new value
+    bool isRefused = false;  // the user is being notified, and hasn't corrected the value yet
 };
 thread_local AskedItem* AskedItem::innermost = nullptr;
 
@@ -117,16 +121,18 @@ bool acceptItem(RVInstance& instance, std::optional<std::u16string> text, int ro
     if (AskedItem* asked = AskedItem::find(instance, row, column)) {
         const Owner::Event* event = instance.owner.running(RVNotifyCode::ItemChanged);
         if (event && event->answer == 1) return false;  // the handler has already refused the value
+        if (asked->isRefused && sameValue(value, asked->value)) return false;
         asked->hasText = true;
         instance.editing.changed = false;
         setItemFromUser(instance, {row + 1, column}, value);
         return true;
     }
-    const AskedItem asked(instance, row, column, std::move(chosen));
+    AskedItem asked(instance, row, column, value, std::move(chosen));
     const HostConsent consent = askHostAboutItem(instance, row, column, text.value_or(u""));
     row = asked.row();
     const bool isGiven = consent == HostConsent::Given || consent == HostConsent::GivenElsewhere;
     if (!isGiven) asked.takeBack();
+    asked.isRefused = !isGiven;
     if (row >= 0 && consent == HostConsent::Refused)
         return mayLeave(rvItemError(instance, editedText(instance, value, row, column), row, column, false));
     discardTypedText(instance);
