@@ -12,6 +12,7 @@
 #include "data/editing/edited_text.h"
 #include "data/editing/item.h"
 #include "data/editing/item_text.h"
+#include "data/editing/row_edit.h"
 #include "data/exchange/sharing.h"
 #include "platform/text/message_format.h"
 #include "platform/text/string_table.h"
@@ -252,6 +253,20 @@ TEST_F(PendingText, CanBeRefusedByTheEventHandler) {
     EXPECT_FALSE(type(u"longer"));
     EXPECT_EQ(name(), u"old");
     EXPECT_FALSE(shownToUser().empty()) << "the user is told";
+}
+
+TEST_F(PendingText, CanBeReplacedByTheEventHandler) {
+    control->owner.eventWords[0] = 1u << 21;
+    for (const bool insertsRow : {false, true}) {
+        rvItemSetTyped(*control, {1, 1}, std::u16string_view(u"old"));
+        control->owner.listener = [&](RVInstance& instance, RVNotifyCode) {
+            if (insertsRow) rvTableInsertRow(instance, 0, RVBuffer::Primary);
+            rvItemSetTyped(instance, {1, 1}, std::u16string_view(u"most"));
+            instance.owner.answer(2);
+        };
+        EXPECT_TRUE(type(u"longer"));
+        EXPECT_EQ(name(), u"most");
+    }
 }
 
 TEST_F(PendingText, CanOnlyBeAcceptedWhileTheUserIsNotifiedIfItWasCorrected) {

@@ -80,7 +80,7 @@ struct AskedItem {
     }
     void takeBack() const {
         const ItemPlace place{row() + 1, column};
-        if (!hasText || place.row == 0) return;
+        if (!hasText || isSet || place.row == 0) return;
         rvItemSetTyped(instance, place, before);
         forgetChange(instance, place, wasChanged);
     }
@@ -96,6 +96,7 @@ struct AskedItem {
     std::u16string text;  // contains the characters of `before` if it is a string
     bool wasChanged = false;
     bool hasText = false;    // the item already has the new value
+    bool isSet = false;      // the event handler has set the item since
     bool isRefused = false;  // the user is being notified, and hasn't corrected the value yet
 };
 thread_local AskedItem* AskedItem::innermost = nullptr;
@@ -125,6 +126,7 @@ bool acceptItem(RVInstance& instance, std::optional<std::u16string> text, int ro
         asked->hasText = true;
         instance.editing.changed = false;
         setItemFromUser(instance, {row + 1, column}, value);
+        asked->isSet = false;
         return true;
     }
     AskedItem asked(instance, row, column, value, std::move(chosen));
@@ -204,6 +206,11 @@ bool acceptAllTexts(RVInstance& instance, int except) {
     });
     throwIfDestroyed(instance);
     return isAccepted;
+}
+
+void itemWasSet(const RowIdentity& row, int column) {
+    for (AskedItem* asked = AskedItem::innermost; asked; asked = asked->outer)
+        asked->isSet |= asked->column == column && asked->record.name() == row;
 }
 
 bool discardTypedText(RVInstance& instance) {

@@ -8,6 +8,7 @@
 #include "core/attributes/value_text.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
+#include "data/editing/accept_text.h"
 #include "data/editing/edited_text.h"
 #include "data/retrieve/left_documents.h"
 #include "data/row_events.h"
@@ -131,6 +132,7 @@ int rvItemSetTyped(RVInstance& instance, const ItemPlace& place, const CellValue
     if (int fault = findItem(instance, place, row)) return fault;
     RVTableBlock& table = *instance.table;
     if (!table.data().changeItem(*row, place.column, value)) return RV_ERR_TYPE;
+    itemWasSet(table.data().nameOf(*row), place.column);
     if (place.buffer == 0) itemChanged(instance, place.row - 1, place.column);
     return 0;
 }
