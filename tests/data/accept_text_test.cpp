@@ -8,6 +8,7 @@
 #include "core/expression.h"
 #include "core/notify.h"
 #include "core/rowvane.h"
+#include "data/arrange.h"
 #include "data/editing/current_cell.h"
 #include "data/editing/edited_text.h"
 #include "data/editing/item.h"
@@ -253,6 +254,19 @@ TEST_F(PendingText, CanBeRefusedByTheEventHandler) {
     EXPECT_FALSE(type(u"longer"));
     EXPECT_EQ(name(), u"old");
     EXPECT_FALSE(shownToUser().empty()) << "the user is told";
+}
+
+TEST_F(PendingText, CanBeRefusedAfterItsRowWasHidden) {
+    control->owner.eventWords[0] = 1u << 21;
+    control->owner.listener = [](RVInstance& instance, RVNotifyCode) {
+        EXPECT_TRUE(rvFilterSet(instance, u"qty > 1"));
+        EXPECT_EQ(rvTableFilter(instance), 1);
+        instance.owner.answer(2);
+    };
+    EXPECT_TRUE(type(u"longer"));
+    std::u16string text;
+    EXPECT_EQ(rvItemGetText(*control, {1, 1, static_cast<int>(RVBuffer::Filter)}, text), 0);
+    EXPECT_EQ(text, u"old");
 }
 
 TEST_F(PendingText, CanBeReplacedByTheEventHandler) {

@@ -79,8 +79,15 @@ struct AskedItem {
         return column > instance.table->columnCount() ? -1 : record.placeIn(instance.table->rows());
     }
     void takeBack() const {
-        const ItemPlace place{row() + 1, column};
-        if (!hasText || isSet || place.row == 0) return;
+        const RowSet& rows = instance.table->rows();
+        if (!hasText || isSet || record.isReplacedIn(rows)) return;
+        ItemPlace place{row() + 1, column};
+        if (place.row == 0) {  // the event handler may have hidden the row
+            const auto hidden = std::ranges::find(rows.filtered, record.name().id, &RVRowRecord::id);
+            if (hidden == rows.filtered.end()) return;
+            place.row = static_cast<int>(hidden - rows.filtered.begin()) + 1;
+            place.buffer = static_cast<int>(RVBuffer::Filter);
+        }
         rvItemSetTyped(instance, place, before);
         forgetChange(instance, place, wasChanged);
     }
