@@ -630,6 +630,29 @@ TEST_F(RefreshedRows, AreUnmodifiedWhenTheUserRevertsARefusedChange) {
     EXPECT_FALSE(instance->table->row(2)->isModified());
 }
 
+TEST_F(RefreshedRows, DoNotGetATextThatTheEventHandlerRefusesAfterwards) {
+    const struct {
+        std::int32_t answer;
+        std::u16string_view price;
+    } cases[] = {{0, u"36"}, {1, u"125"}, {2, u"125"}};
+    for (const auto& [answer, price] : cases) {
+        refresh();
+        enterPrice();
+        typeText(u"36");
+        instance->owner.eventWords[0] = 1u << 21;
+        instance->owner.listener = [&](RVInstance& told, RVNotifyCode code) {
+            if (code != RVNotifyCode::ItemChanged) return;
+            refresh();
+            setRow(3);
+            setRow(1);  // accepts the pending edit
+            told.owner.answer(answer);
+        };
+        EXPECT_EQ(acceptText(*instance), answer != 1);
+        EXPECT_EQ(item(3, 3), price) << answer;
+        instance->owner.listener = nullptr;
+    }
+}
+
 TEST_F(RefreshedRows, ShowNumbersWithTheDecimalsOfTheirColumn) {
     for (const auto& [typed, shown] : {std::pair{u"1.239", u"1.24"}, {u"1.241", u"1.24"}, {u"3.", u"3."}}) {
         enterPrice();

@@ -50,18 +50,11 @@ struct AskedItem {
     AskedItem(RVInstance& instance, int row, int column, const CellValue& value,
               std::optional<std::u16string> chosen)
         : instance(instance),
-          record(instance.table->rows(), row),
           column(column),
           value(value),
           chosen(std::move(chosen)),
           outer(std::exchange(innermost, this)) {
-        const RVTableBlock& table = *instance.table;
-        before = table.rows().value(*table.row(row), column);
-        if (const auto* held = std::get_if<std::u16string_view>(&before)) {
-            text = *held;
-            before = std::u16string_view(text);
-        }
-        wasChanged = rvItemGetStatus(instance, {row + 1, column}) == 1;
+        rememberItem(row);
     }
     ~AskedItem() { innermost = outer; }
     AskedItem(const AskedItem&) = delete;
@@ -73,6 +66,27 @@ struct AskedItem {
         while (asked && (&asked->instance != &instance || asked->column != column || asked->row() != row))
             asked = asked->outer;
         return asked;
+    }
+    // Returns null if no event handler is being asked about the pending edit. If the handler has retrieved
+    // the rows again, the edit can have returned to its record, which is another row now.
+    static AskedItem* findForEdit(const RVInstance& instance, int row, int column) {
+        AskedItem* asked = find(instance, row, column);
+        if (asked || !innermost || &innermost->instance != &instance || innermost->column != column ||
+            !innermost->record.isReplacedIn(instance.table->rows()) || !instance.view ||
+            !instance.view->edit.hasItsValue(*instance.table))
+            return asked;
+        innermost->rememberItem(row);
+        return innermost;
+    }
+    void rememberItem(int row) {
+        const RVTableBlock& table = *instance.table;
+        record = {table.rows(), row};
+        before = table.rows().value(*table.row(row), column);
+        if (const auto* held = std::get_if<std::u16string_view>(&before)) {
+            text = *held;
+            before = std::u16string_view(text);
+        }
+        wasChanged = rvItemGetStatus(instance, {row + 1, column}) == 1;
     }
     // Returns the current position of the row, or -1 if the item no longer exists.
     int row() const {
@@ -93,7 +107,7 @@ struct AskedItem {
     }
 
     RVInstance& instance;
-    const RowReference record;
+    RowReference record;
     const int column;
     const CellValue& value;                      // the new value
     const std::optional<std::u16string> chosen;  // the text, if the caller specified it
@@ -126,7 +140,7 @@ bool acceptItem(RVInstance& instance, std::optional<std::u16string> text, int ro
     }
 
     const CellValue value = *checked.value;
-    if (AskedItem* asked = AskedItem::find(instance, row, column)) {
+    if (AskedItem* asked = AskedItem::findForEdit(instance, row, column)) {
         const Owner::Event* event = instance.owner.running(RVNotifyCode::ItemChanged);
         if (event && event->answer == 1) return false;  // the handler has already refused the value
         if (asked->isRefused && sameValue(value, asked->value)) return false;
