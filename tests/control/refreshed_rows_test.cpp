@@ -635,7 +635,7 @@ TEST_F(RefreshedRows, DoNotGetATextThatTheEventHandlerRefusesAfterwards) {
         std::int32_t answer;
         std::u16string_view price;
     } cases[] = {{0, u"36"}, {1, u"125"}, {2, u"125"}};
-    for (const auto& [answer, price] : cases) {
+    for (const auto& expected : cases) {
         refresh();
         enterPrice();
         typeText(u"36");
@@ -645,10 +645,10 @@ TEST_F(RefreshedRows, DoNotGetATextThatTheEventHandlerRefusesAfterwards) {
             refresh();
             setRow(3);
             setRow(1);  // accepts the pending edit
-            told.owner.answer(answer);
+            told.owner.answer(expected.answer);
         };
-        EXPECT_EQ(acceptText(*instance), answer != 1);
-        EXPECT_EQ(item(3, 3), price) << answer;
+        EXPECT_EQ(acceptText(*instance), expected.answer != 1);
+        EXPECT_EQ(item(3, 3), expected.price) << expected.answer;
         instance->owner.listener = nullptr;
     }
 }

@@ -285,15 +285,14 @@ TEST_F(PendingText, CanBeReplacedByTheEventHandler) {
 
 TEST_F(PendingText, CanOnlyBeAcceptedWhileTheUserIsNotifiedIfItWasCorrected) {
     control->owner.eventWords[0] = 1u << 21 | 1u << 19;
-    for (const auto& [text, value] : {std::pair(u"refused", u"old"), {u"correct", u"correct"}}) {
+    for (const std::u16string text : {u"refused", u"correct"}) {
+        const bool isRefused = text == u"refused";
         control->owner.listener = [&](RVInstance& instance, RVNotifyCode code) {
-            if (code == RVNotifyCode::ItemError) {
-                EXPECT_EQ(acceptText(instance, text), text != std::u16string(u"refused"));
-            }
+            if (code == RVNotifyCode::ItemError) EXPECT_EQ(acceptText(instance, text), !isRefused);
             instance.owner.answer(1);
         };
         EXPECT_FALSE(type(u"refused"));
-        EXPECT_EQ(name(), value);
+        EXPECT_EQ(name(), isRefused ? u"old" : u"correct");
     }
 }
 

@@ -807,6 +807,12 @@ TEST_P(Databases, TreatArgumentsAsValuesNotAsSql) {
         EXPECT_EQ(contents(u"SELECT count(*), min(id) FROM word WHERE s = " + quoted),
                   std::to_string(id) + " 1 \n");
     }
+    // A letter before an argument can specify the kind of string.
+    const RetrieveArguments hexadecimal{{{RVColumnType::Char, false, {std::u16string(u"41")}}}};
+    auto prefixed =
+        report(uR"(column=(type=long name=id dbname="id") retrieve="SELECT id FROM word WHERE id = 1 AND
+        X:code IS NOT NULL" arguments=(("code", string)))");
+    EXPECT_EQ(rvTableRetrieve(*prefixed, &hexadecimal), 1) << errorOf(*prefixed);
     // "5--2" begins a comment, "!=-2" contains another operator, and "id IS NULL * 2" isn't valid.
     using Value = RetrieveArguments::Value;
     for (const auto& [condition, value] : {std::pair{u"id < 5-:n"sv, Value(-2.0)},

@@ -126,7 +126,9 @@ class Builder {
         }
         auto literal = database_.literal(value, LargeNumbers::Plain);
         if (!literal) return false;
-        if (!text.empty() && shrSqlNeedsSpace(text.back(), literal->front())) text += u' ';
+        // "X:code" is a binary literal.
+        const bool hasPrefix = !text.empty() && isLetter(text.back()) && literal->front() == u'\'';
+        if (!text.empty() && !hasPrefix && shrSqlNeedsSpace(text.back(), literal->front())) text += u' ';
         text += *literal;
         return true;
     }

@@ -188,6 +188,7 @@ TEST(SqlText, ListsTheTablesOfASelect) {
     EXPECT_EQ(tables(u"select a from (select b from t) as inside"), "");
     EXPECT_EQ(tables(u"select a from t join (select b from u) x on 1"), "t, x");
     EXPECT_EQ(tables(u"with t (a) as (select b from u) select a from T"), "");
+    EXPECT_EQ(tables(u"with t as (select a from t where b) select a from t"), "t");
     EXPECT_EQ(tables(u"with t as (select b from u) select a from main.t where a in (select b from t)"),
               "main|t");
     EXPECT_EQ(tables(u"select 1"), "");
