@@ -91,7 +91,8 @@ typedef struct RVFileQuestion {
     const RVFileType *types;
     int32_t typeCount;
     /* Set these members and `path` to the choice of the user. `path` must remain valid until the next call. */
-    int32_t type, encoding;
+    int32_t type;     /* an index into `types`, which begins with 0 */
+    int32_t encoding; /* the code of an RVFileEncoding */
     int32_t headings; /* the state of a check box "Headers": 1 or 0; a negative number if there is no such box */
 } RVFileQuestion;
 
@@ -280,23 +281,33 @@ typedef struct RVDesktopInput {
     void (*movePopup)(RVHandle window, int32_t x, int32_t y);
     /* A window has got (1) or lost (0) the keyboard focus. */
     void (*activate)(RVHandle window, int32_t active);
-    /* The user wants to close a window. Returns 0 if the library has handled this, for example by canceling a dialog.
-     * Returns 1 if the host program has to decide, and to destroy the control. */
+    /* The user wants to close a window, or the desktop has closed a popup. Returns 0 if the library has handled this,
+     * for example by canceling a dialog. Returns 1 if the host program has to decide, and to destroy the control. */
     int32_t (*close)(RVHandle window);
     /* Returns 1 as long as a dialog is open, otherwise 0. */
     int32_t (*isOpen)(RVHandle dialog);
 
     /* Sets which keys are held down, as a sum of RVHeldKeys. Call it before each of the following functions. */
     void (*holdKeys)(int32_t keys);
+    /* The mouse has moved to this position. If it has left the window, `x` and `y` are -1. */
     void (*moveMouse)(RVHandle window, int32_t x, int32_t y);
-    /* `button` is an RVMouseButton. `down` is 1 if it was pressed, 0 if it was released. */
+    /* A mouse button was pressed (1) or released (0) at the position that `moveMouse` has reported. `button` is an
+     * RVMouseButton.
+     *
+     * Report each press once: the library detects double clicks itself. Report touch as the left button. */
     void (*pressMouse)(int32_t button, int32_t down);
     /* The mouse wheel was turned: 120 for each notch upwards, -120 for each notch downwards. */
     void (*turnWheel)(int32_t distance);
-    /* An RVKey, or a letter together with Control or Alt, was pressed (1) or released (0). */
+    /* A key was pressed (1) or released (0). `key` is an RVKey, or a letter together with Control. Letters are
+     * capitals, for example 'C'.
+     *
+     * Many toolkits report a key and its text as two events. Call only one function for both events, otherwise the key
+     * takes effect twice:
+     * - `pressKey` for the keys above, including Enter and the space bar
+     * - `type` for other text, and for Alt with a letter, even if it returns 0 */
     void (*pressKey)(int32_t key, int32_t down);
-    /* The user has entered text, with keys or an input method. Returns 0 for Alt with a letter that the window doesn't
-     * use, so that it can open a menu. */
+    /* The user has entered text, with keys or an input method, or has pressed Alt with a letter. Returns 0 if the
+     * window doesn't use Alt with this letter, so that the host program can open a menu. */
     int32_t (*type)(const char16_t *text);
     /* Gets the position of the caret. Returns 1, or 0 if there is none. */
     int32_t (*caret)(RVHandle window, RVRect *place);
@@ -321,6 +332,9 @@ typedef struct RVDesktopInput {
 } RVDesktopInput;
 
 /* Shows the windows of this thread with these functions from now on. Null ends this. The structure is copied.
+ *
+ * If windows already exist, the library calls `windowChanged` for them before this function returns. If it needs
+ * RVDesktopInput, call `rvSetDesktop(NULL)` first, which returns the same functions.
  *
  * Returns the functions that the host program calls. Don't free them. */
 RV_API const RVDesktopInput *rvSetDesktop(const RVDesktop *desktop);

@@ -72,7 +72,9 @@ typedef struct RVPixels {
 } RVPixels;
 /* Paints the content of a window into a picture. The upper left corner of the window is that of the picture.
  *
- * If `area` isn't null, paints this part of the window. If it is null, paints what has changed since the last call.
+ * If `area` isn't null, paints this part of the window. If it is null, paints what has changed since the window was
+ * last painted. After rvSetDesktop, the library also paints the window itself: use RVDesktopInput.paint instead.
+ *
  * Returns 0. */
 RV_API intptr_t rvPaintDC(RVHandle window, const RVPixels *device, const RVRect *area);
 

@@ -162,7 +162,8 @@ class ProgramDesktop final : public Desktop, public UserInterface {
     void cursorChanged(const Cursor& cursor) override {
         const HostCallback call;
         if (program_->pointerChanged)
-            program_->pointerChanged(program_->context, cursor.id, cursor.file.c_str());
+            program_->pointerChanged(program_->context, cursor.id,
+                                     cursor.file.empty() ? nullptr : cursor.file.c_str());
     }
 
     // --- UserInterface
@@ -489,6 +490,8 @@ constexpr RVDesktopInput input = {
     .close = [](RVHandle handle) -> std::int32_t {
         return attempt([=] {
             const WindowHandle window = windowOf(handle);
+            // The owner closes its list, as after a click elsewhere.
+            if (!anchorOf(window).isEmpty()) return sendMessage(parentOf(window), WM_CANCELMODE), 0;
             const bool answers = isDialog(window);
             return sendMessage(window, WM_CLOSE) == 0 && !answers && isWindow(window) ? 1 : 0;
         });

@@ -31,6 +31,9 @@ class DesktopTest : public testing::Test {
                 windows.erase(window);
         };
         desktop.workWaits = [](void* self) { static_cast<DesktopTest*>(self)->hasWork = true; };
+        desktop.pointerChanged = [](void*, std::int32_t, const char16_t* file) {
+            EXPECT_EQ(file, nullptr) << "not a picture";
+        };
         desktop.copied = [](void* self, const char16_t* text, const RVPixels*) {
             static_cast<DesktopTest*>(self)->copied = text ? text : u"";
         };
@@ -200,6 +203,16 @@ TEST_F(DesktopTest, OpensListsNextToTheirCells) {
     click(list, 5, 5);
     EXPECT_EQ(item(2, 2), u"a");
     EXPECT_EQ(windows.size(), 1u);
+}
+
+TEST_F(DesktopTest, ClosesAListThatTheDesktopHasClosed) {
+    click(window, 110, 28);
+    ASSERT_EQ(windows.size(), 2u);
+    const RVHandle list =
+        std::ranges::find_if(windows, [&](const auto& each) { return each.first != window; })->first;
+    EXPECT_EQ(input->close(list), 0);
+    EXPECT_EQ(windows.size(), 1u);
+    EXPECT_EQ(item(2, 2), u"s");
 }
 
 TEST_F(DesktopTest, ReportsWhyNothingWasPrinted) {
