@@ -116,7 +116,7 @@ void PageBands::writeEmptyRow() {
 std::u16string PageBands::frameStyle() const {
     const PageUnits units = styles_.units();
     std::u16string style = rowAround_ ? u"position:absolute; height:" : u"position:relative; height:";
-    if (work_.settings.isInFlow) style = u"position:relative; float:left; min-height:";
+    if (work_.settings.isInFlow) style = u"position:relative; min-height:";
     style.append(units.text(height_)).append(u"; width:");
     constexpr int frames = 4;  // the borders of the page and of its bands
     const int around = hasLines_ ? units.ofPixels(frames) : 0;
@@ -206,22 +206,31 @@ void PageBands::writeLayer(const RVBand* band) {
 }
 
 // Returns whether the nested reports of a band are in the flow of the page, so that browsers print whole rows
-// on each sheet. Each row that moves to the next sheet makes them longer, so there must be no text below
-// them.
+// on each sheet. Each row that moves to the next sheet makes a report longer, so only other reports can be
+// below it.
 bool PageBands::canDivideReports(const RVBand& band, int height,
                                  std::span<const PlacedObject> objects) const {
     if (!band.heightAutosize ||
         (!work_.settings.isInFlow && height <= styles_.units().ofPixels(highestWholeBand)))
         return false;
-    const auto isReport = [](const PlacedObject& placed) {
-        return placed.gob->kind() == RVGobKind::Report && placed.gob->heightAutosize;
-    };
-    int end = INT_MAX;  // of the first report, as designed
-    for (const PlacedObject& placed : objects)
-        if (isReport(placed)) end = std::min(end, placed.rect.top + placed.gob->height(instance_));
-    return end < INT_MAX && std::ranges::none_of(objects, [&](const PlacedObject& placed) {
-               return placed.rect.top >= end && !isReport(placed);
+    int end = INT_MIN, designedEnd = INT_MAX;  // of the last and the first report
+    for (const PlacedObject& placed : objects) {
+        if (!isInFlow(placed)) continue;
+        if (placed.rect.top < end) return false;
+        end = placed.rect.bottom;
+        designedEnd = std::min(designedEnd, placed.rect.top + placed.gob->height(instance_));
+    }
+    return end > INT_MIN && std::ranges::none_of(objects, [&](const PlacedObject& placed) {
+               return placed.rect.top >= designedEnd && !isInFlow(placed);
            });
+}
+
+// Returns whether an object is a nested report whose rows can continue on the next sheet.
+bool PageBands::isInFlow(const PlacedObject& placed) const {
+    if (placed.gob->kind() != RVGobKind::Report || !placed.gob->heightAutosize) return false;
+    const AtRow at(instance_, placed.row);
+    const RVInstance* report = reportShown(instance_, *placed.gob);
+    return report && !graphInPlaceOf(*report);
 }
 
 // Writes the objects of a band. If a nested report is higher than designed, the objects below it are moved
@@ -231,7 +240,7 @@ void PageBands::writeObjects(const BandOnRow& shown, int& bottom) {
         places_.place(shown.band, {.firstRow = shown.row, .rowCount = shown.rowCount});
     dividesReports_ = canDivideReports(shown.band, bottom, objects);
     bandHeight_ = bottom;
-    flowTop_ = flowEnd_ = 0;
+    flowEnd_ = 0;
     std::vector<Inner> nestedReports;
     for (const PlacedObject& placed : objects)
         if (placed.gob->kind() == RVGobKind::Report) nestedReports.push_back(innerReport(placed));
@@ -272,12 +281,8 @@ void PageBands::writeInner(Inner& report, const PlacedObject& placed) {
     const int top = placed.rect.top;
     std::u16string style = u" left:" + units.text(placed.rect.left) + u"; top:" + units.text(top);
     if (dividesReports_ && placed.gob->heightAutosize) {
-        const bool isBelow = top >= flowEnd_;
-        if (isBelow) flowTop_ = flowEnd_;
-        flowEnd_ = std::max(flowEnd_, top + report.height);
-        // The right margin cancels the width, so that reports can be next to each other.
-        style = (isBelow ? u" clear:left; margin:" : u" margin:") + units.text(top - flowTop_) +
-                u" -200% 0 " + units.text(placed.rect.left);
+        style = u" margin:" + units.text(top - flowEnd_) + u" 0 0 " + units.text(placed.rect.left);
+        flowEnd_ = top + report.height;
     }
     // As on paper, the rows end at the frame. Users can scroll to the others. The padding is the place of the
     // scroll bar, which would otherwise cover the end of the rows.
@@ -585,8 +590,8 @@ void PageBands::writeShape(const RVRectGob& shape, const Rect& place) {
     const auto fill = fillColor(instance_, shape);
     const Outline outline = outlineOf(instance_, shape.pen, styles_.units().ofPixels(1));
     Declarations look;
-    look.add(u"pointer-events", u"none");  // for the fields below a frame
     look.add(u"background-color", fill ? colorText(*fill) : u"transparent");
+    look.add(u"pointer-events", fill ? u"" : u"none");  // for the fields below a frame
     look.add(u"background-image", hatchOf(instance_, shape));
     if (outline.width > 0) {
         look.add(u"color", colorText(outline.color)).add(u"border-style", outline.style);

@@ -107,6 +107,7 @@ class PageBands {
     void writeLayer(const RVBand*);
     void finishBand(const BandOnRow&, const Declarations& place, CssRules::Position);
     bool canDivideReports(const RVBand&, int height, std::span<const PlacedObject>) const;
+    bool isInFlow(const PlacedObject&) const;
     void writeObjects(const BandOnRow&, int& bottom);
     Inner innerReport(const PlacedObject&);
     void writeInner(Inner&, const PlacedObject&);
@@ -163,10 +164,9 @@ class PageBands {
     XmlNode band_{.name = u"div"};
     std::u16string key_;
     int height_ = 0, width_ = 0;
-    // The band that is being written. `flowTop_` and `flowEnd_` are the extent of the last reports that are
-    // next to each other.
+    // The band that is being written, and the end of the last report in it.
     bool dividesReports_ = false;
-    int bandHeight_ = 0, flowTop_ = 0, flowEnd_ = 0;
+    int bandHeight_ = 0, flowEnd_ = 0;
     int bands_ = 0, details_ = 0, others_ = 0, lines_ = 0, gridLines_ = 0;
 };
 

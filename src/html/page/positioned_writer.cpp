@@ -1,6 +1,7 @@
 #include "html/page/positioned_writer.h"
 
 #include <algorithm>
+#include <climits>
 
 #include "core/attributes/colors.h"
 #include "core/attributes/units.h"
@@ -114,6 +115,7 @@ void PositionedWriter::writeLayer(ElementWriter& out, const RVBand* band) {
 void PositionedWriter::writeObjects(ElementWriter& out, const BandOnRow& shown, int bandHeight) {
     const LayoutLine line{.firstRow = shown.row, .rowCount = shown.rowCount};
     bandObjects_ = places_.place(shown.band, line);
+    canGrow_ = canGrow(shown.band);
     for (const PlacedObject& placed : bandObjects_) {
         if (isBelowBand(shown.band, bandHeight, placed.rect)) continue;
         const AtRow at(instance_, placed.row);
@@ -121,6 +123,17 @@ void PositionedWriter::writeObjects(ElementWriter& out, const BandOnRow& shown, 
         width_ = std::max(width_, placed.rect.right);
         writeObject(out, placed, shown);
     }
+}
+
+// Returns whether the band can grow with its nested reports. Objects below a report wouldn't move down with
+// its end, so there must be none.
+bool PositionedWriter::canGrow(const RVBand& band) const {
+    int end = INT_MAX;
+    for (const PlacedObject& placed : bandObjects_)
+        if (placed.gob->kind() == RVGobKind::Report) end = std::min(end, placed.rect.bottom);
+    return band.heightAutosize && std::ranges::none_of(bandObjects_, [=](const PlacedObject& placed) {
+               return placed.rect.top >= end;
+           });
 }
 
 void PositionedWriter::writeObject(ElementWriter& out, const PlacedObject& placed, const BandOnRow& shown) {
@@ -153,7 +166,7 @@ void PositionedWriter::writeContent(ElementWriter& out, const PlacedObject& plac
     const BorderStyle border = content->border == BorderStyle::ShadowBox ? BorderStyle::Box : content->border;
     const Rect place = isButton ? placed.rect : borders_.GetBorderRect(border, placed.rect);
     const bool hasRows = inside && !graphInPlaceOf(*inside);
-    if (hasRows && object.heightAutosize && shown.band.heightAutosize)
+    if (hasRows && canGrow_ && object.heightAutosize)
         appendGrowingPlace(look_, place);
     else
         appendPlace(look_ = u"position:absolute;", place);
@@ -191,9 +204,11 @@ void PositionedWriter::writeContent(ElementWriter& out, const PlacedObject& plac
 }
 
 void PositionedWriter::writeShape(ElementWriter& out, const RVRectGob& shape, const Rect& place) {
-    // A frame that is drawn after the fields must not intercept clicks on them.
-    appendPlace(look_ = u"position:absolute;pointer-events:none;", place);
-    if (const auto fill = fillColor(instance_, shape)) appendColor(look_ += u";background:", *fill);
+    appendPlace(look_ = u"position:absolute;", place);
+    if (const auto fill = fillColor(instance_, shape))
+        appendColor(look_ += u";background:", *fill);
+    else  // a frame that is drawn after the fields must not intercept clicks on them
+        look_ += u";pointer-events:none";
     if (const std::u16string hatch = hatchOf(instance_, shape); !hatch.empty())
         look_.append(u";background-image:").append(hatch);
     if (const Outline outline = outlineOf(instance_, shape.pen); outline.width > 0)

@@ -33,6 +33,7 @@ class PositionedWriter {
     void writeBand(ElementWriter&, const BandOnRow&);
     void writeLayer(ElementWriter&, const RVBand*);
     void writeObjects(ElementWriter&, const BandOnRow&, int bandHeight);
+    bool canGrow(const RVBand&) const;
     void writeObject(ElementWriter&, const PlacedObject&, const BandOnRow&);
     void writeContent(ElementWriter&, const PlacedObject&, const BandOnRow&);
     void writeShape(ElementWriter&, const RVRectGob&, const Rect&);
@@ -48,6 +49,7 @@ class PositionedWriter {
     RepeatedValues repeated_;
     ObjectWriter objects_;
     std::span<const PlacedObject> bandObjects_;
+    bool canGrow_ = false;  // see canGrow()
     std::u16string look_;
     int width_ = 0;
 };
