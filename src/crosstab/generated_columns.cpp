@@ -68,10 +68,18 @@ Plan makePlan(const RVGridColumnOrder& grid, int rowColumns, NameChanges& repeat
     auto follows = [&](const RVGob& field) {
         return field.computedValue() && namesAny(field.computedValue()->source, repeated);
     };
+    NameChanges totals;  // the names of fields that sum up values, and of those that use them
+    auto usesTotal = [&](const RVExprRoot& value) {
+        return value.tree && (sumsUp(*value.tree) || namesAny(value.source, totals));
+    };
     for (bool grows = true; grows;) {
         grows = false;
-        for (const RVGridColumnOrder::Column& column : grid.columns())
-            if (follows(*column.key)) grows |= add(*column.key);
+        for (const RVGridColumnOrder::Column& column : grid.columns()) {
+            const RVGob& key = *column.key;
+            if (follows(key)) grows |= add(key);
+            if (!key.name.empty() && key.computedValue() && usesTotal(*key.computedValue()))
+                grows |= totals.emplace(key.name, key.name).second;
+        }
     }
 
     Plan plan;
@@ -87,8 +95,10 @@ Plan makePlan(const RVGridColumnOrder& grid, int rowColumns, NameChanges& repeat
             subtotals.push_back({&column, level});
         else if (follows(*column.key))
             fields.push_back({&column});
+        else if (tree && (sumsUp(*tree) || (!plan.repeated.empty() && usesTotal(*value))))
+            plan.trailing.push_back({&column});
         else
-            (tree && sumsUp(*tree) ? plan.trailing : plan.leading).push_back({&column});
+            plan.leading.push_back({&column});
     }
     std::ranges::stable_sort(subtotals, {}, &GridColumn::level);
     for (auto* more : {&fields, &subtotals})
