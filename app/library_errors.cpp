@@ -10,6 +10,9 @@
 
 namespace {
 
+// Results of rvInfoProcessType.
+constexpr int crosstab = 4, composite = 5;
+
 // If a message contains a position, such as "Line 3  Column 7", returns this line with a mark below the
 // position. Otherwise, returns an empty string.
 std::string placeIn(std::u16string_view text, const std::string& message) {
@@ -76,7 +79,6 @@ std::runtime_error modifyError(RVHandle control, const std::string& reason, cons
 // The property rowvane.table.arguments contains a line for each argument, with its type.
 std::runtime_error retrieveError(RVHandle control, const std::vector<std::string>& arguments,
                                  bool isGenerated) {
-    constexpr int crosstab = 4, composite = 5;
     std::string asked;
     for (const std::string& column : namesIn(control, "rowvane.table.columns"))
         if (propertyOf(control, column + ".criteria.dialog") == "yes")
@@ -119,6 +121,9 @@ std::runtime_error retrieveError(RVHandle control, const std::vector<std::string
 std::runtime_error importError(RVHandle control, const std::string& file, std::intptr_t result) {
     if (result == RV_IMPORT_ERR_EXTENSION)
         return std::runtime_error(file + ": The extension of the file must be txt, csv, dbf or xml.");
+    if (rvInfoProcessType(control) == crosstab)
+        return std::runtime_error(
+            file + ": A crosstab can't import rows, because it computes them from its SELECT statement.");
     if (result != RV_IMPORT_ERR_VALUE) return lastError(control, file + ": ", "The rows can't be read.");
     const bool namesFormat = toUtf8(rvGetMessageText(control)).find(" are read as ") != std::string::npos;
     return lastError(control, file + ": ", "A value has the wrong type for its column.",

@@ -855,6 +855,9 @@ TEST_F(Program, FillsAReportFromAFile) {
     EXPECT_THAT(run("staff.rv -d staff.db -a 15 -i wrong.csv"),
                 testing::EndsWith(" The value is in line 4.\n"));
     EXPECT_EQ(status, 1);
+    EXPECT_THAT(run("-d staff.db -c 'SELECT dept, amt FROM staff' -i more.csv -y 'style(type=crosstab) "
+                    "crosstab(rows=\"dept\" columns=\"1\" values=\"sum(amt for crosstab)\")'"),
+                testing::StartsWith("rowvane: more.csv: A crosstab can't import rows"));
 }
 
 TEST_F(Program, ExplainsHowToWriteARefusedValue) {
