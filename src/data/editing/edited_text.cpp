@@ -31,9 +31,20 @@ void textBesideEditor(std::u16string& out, const RVInstance& instance, const Cel
 }
 
 std::u16string editedText(RVInstance& instance, const CellValue& value, int row, int column) {
+    const RVColumnType type = instance.table->column(column).type;
+    const RVAttribute format = editRules(instance, column).format;
     std::u16string text;
-    textBesideEditor(text, instance, value, instance.table->column(column).type,
-                     formatOf(instance, editRules(instance, column).format, row));
+    textBesideEditor(text, instance, value, type, formatOf(instance, format, row));
+    // The short date format may omit the century. If the user edited or pasted such a text, the year could
+    // change.
+    const auto* moment = std::get_if<DateTime>(&value);
+    if (!moment || !moment->hasDate() || format ||
+        shrDateTimeParse(text, *dateKindOf(type)).year == moment->year)
+        return text;
+    DateTime shown = *moment;
+    if (type == RVColumnType::Date || moment->isMidnight()) shown.hour = DateTime::noTime;
+    text.clear();
+    appendDateTime(text, shown, u':', FractionDigits::Shortest);
     return text;
 }
 
@@ -58,20 +69,9 @@ std::u16string rvCurrentItemGetText(RVInstance& instance) {
             instance.queryMode ? nullptr : table.codeTable(column).findData(u"null!");
         return nothing ? nothing->display : std::u16string();
     }
-    const EditRules rules = editRules(instance, column);
-    const RVColumnType type = table.column(column).type;
-    const CellValue value = table.rows().value(*record, column);
+    if (!editRules(instance, column).isDropDownReport) return rvItemGetDisplayText(instance, row, column);
     std::u16string text;
-    if (!rules.isDropDownReport) {
-        text = rvItemGetDisplayText(instance, row, column);
-        // The short date format may omit the century. If the user edited such a text, the year could change.
-        const auto* day = std::get_if<DateTime>(&value);
-        if (!day || !day->hasDate() || rules.format ||
-            shrDateTimeParse(text, *dateKindOf(type)).year == day->year)
-            return text;
-        text.clear();
-    }
-    rvValueToText(text, value, type);
+    rvValueToText(text, table.rows().value(*record, column), table.column(column).type);
     return text;
 }
 
