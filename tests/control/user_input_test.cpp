@@ -16,6 +16,7 @@
 #include "objects/column_data.h"
 #include "objects/column_gob.h"
 #include "platform/text/text.h"
+#include "platform/window/clipboard.h"
 #include "platform/window/input.h"
 #include "platform/window/input_time.h"
 #include "platform/window/message_queue.h"
@@ -390,6 +391,13 @@ TEST_F(MouseAndKeyboard, CauseABeepIfTypedTextIsNotAccepted) {
     const UserInterfaceScope here{beepCounter};
     ASSERT_EQ(modifyProperties(*instance, u"a.edit.limit=3"), u"");
     click(window, {10, 10});
+    for (const auto& [copied, beeps] : {std::pair{u"4006", 1}, {u"ab\ncd", 1}, {u"abc\n", 0}}) {
+        sendMessage(focusWindow(), EM_SETSEL, 0, -1);
+        Clipboard::setText(copied);
+        sendMessage(focusWindow(), WM_PASTE);
+        EXPECT_EQ(std::exchange(beepCounter.beeps, 0), beeps) << toUtf8(copied);
+    }
+    sendMessage(focusWindow(), EM_SETSEL, 0, -1);
     typeText(u"abcd");
     EXPECT_EQ(beepCounter.beeps, 1);
     ASSERT_EQ(modifyProperties(*instance, u"a.edit.limit=0"), u"");
