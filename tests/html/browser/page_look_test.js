@@ -102,6 +102,24 @@ for (const [name, kind, settings] of kinds)
             if (name !== "a table") assert.strictEqual(sizes[1], "120 x 24");
         });
 
+// Otherwise, a label can cover the button of the next row.
+for (const [name, kind, settings] of kinds.slice(1))
+    for (const displayOnly of ["no", "yes"])
+        test(`Buttons and fields keep their places with a style sheet of the host page, as ${name}, displayonly=${displayOnly}`, async () => {
+            await show(`column(band=detail id=5 name=note tabsequence=10 ${place(0, 90)})
+                column(band=detail id=6 name=kind tabsequence=20 ddlb.limit=0 ${place(100, 90)})
+                button(band=detail name=next text="Next" action="4" ${place(200, 60)})`, kind, settings, displayOnly);
+            const places = () => browser.evaluate(`[...document.querySelectorAll("button,input,select")].flatMap(element => {
+                const label = document.createRange();
+                label.selectNodeContents(element);
+                return [element, label].map(part => JSON.stringify(part.getBoundingClientRect()));
+            })`);
+            const before = await places();
+            await browser.evaluate(`document.head.insertAdjacentHTML("beforeend",
+                "<style>button,input,select { padding: 16px 24px; min-height: 40px }</style>")`);
+            assert.deepStrictEqual(await places(), before);
+        });
+
 for (const [name, kind, settings] of kinds)
     test(`A high field has one line if its editor scrolls horizontally, as ${name}`, async () => {
         await show(`column(band=detail id=5 name=note edit.autohscroll=yes tabsequence=10 ${place(0, 60, 40)})
