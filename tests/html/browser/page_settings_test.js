@@ -203,7 +203,7 @@ test("The user can search for rows and sort them", async () => {
     assert.deepStrictEqual([await valueOf("price_0"), await browser.evaluate("shop.RowCount()")], ["40", 3]);
 });
 
-for (const name of ["history", "location", "name", "class", "status"])
+for (const name of ["history", "location", "name", "class", "status", "performance", "Map"])
     test(`A control can have the name ${name}`, async () => {
         await make("shop", articles.replace('objectname="shop"', `objectname="${name}"`));
         await open(await call("page", "shop"));

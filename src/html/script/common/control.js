@@ -14,13 +14,15 @@ var RV_PAGING_XMLCLIENTSIDE = 2;
 // All controls by their names. A page may contain this script twice.
 var RV_controls = RV_controls ?? new Map();
 
-// Creates a control. Page scripts use it as a global variable with its name. The control can't replace
-// variables of the browser: an assignment to "history" has no effect, and the three below would convert the
-// control to a string or open another page.
+// Variables of the browser that a control can't replace. The scripts need most of them. An assignment to the others would
+// convert the control to a string or open another page.
+var RV_reservedNames = ["Date", "Event", "Map", "Number", "Object", "Option", "Set", "performance", "location", "name", "status"];
+
+// Creates a control. Page scripts use it as a global variable with its name.
 function RV_createControl(name) {
     const control = new HTRV_RowvaneClass(name);
     RV_controls.set(name, control);
-    if (!["location", "name", "status"].includes(name)) globalThis[name] = control;
+    if (!RV_reservedNames.includes(name)) globalThis[name] = control;
     return control;
 }
 
