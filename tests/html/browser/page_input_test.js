@@ -312,3 +312,15 @@ test("The message of an event handler that refuses a text appears once", async c
     await browser.type("s");
     assert.deepStrictEqual([await valueOf("name_0"), browser.messages], ["Spades", ["Spade"]]);
 });
+
+test("Text is stored in spite of errors in event handlers, which the browser reports", async context => {
+    await serve(context, articles);
+    const events = ["RowFocusChanging", "RowFocusChanged", "ItemFocusChanged", "ItemError", "ItemChanged"];
+    await browser.evaluate(`for (const event of ${JSON.stringify(events)}) shop[event] = () => { throw new Error(event); }`);
+    await type("price_0", "x");
+    await browser.type("12");  // replaces the refused text
+    await press("save");
+    assert.strictEqual(sql("SELECT price FROM article WHERE id = 1"), "12");
+    const reported = browser.problems.splice(0).map(problem => problem.match(/^Error: (\w+)/)?.[1]);
+    assert.deepStrictEqual([...new Set(reported)], events);
+});

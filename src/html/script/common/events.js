@@ -22,6 +22,17 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         return (this.autoEventBind ? this[event](...details) : this[event](this, ...details)) ?? 0;
     },
 
+    // Like `fire`, for events during editing: an error in the event handler must not discard the typed text, so the browser
+    // only reports it. In the handlers of actions, which can ask the user for permission, an error cancels the action.
+    fireSafely(event, ...details) {
+        try {
+            return this.fire(event, ...details);
+        } catch (error) {
+            reportError(error);
+            return 0;
+        }
+    },
+
     // --- Clicks
 
     listen() {
@@ -296,7 +307,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
 
     refreshSharedRowvanes(row, column) {
         if (this.linkedRowvanes.length === 0) return;
-        this.fire("OnShareDataRefresh");
+        this.fireSafely("OnShareDataRefresh");
         for (const other of this.linkedRowvanes) other.refreshControl(row, column);
     },
 
