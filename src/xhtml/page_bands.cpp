@@ -187,6 +187,7 @@ void PageBands::writeBand(const BandOnRow& shown) {
     place.add(u"display", dividesReports_ || isInFlow ? u"flow-root" : u"");
     place.add(u"box-sizing", isInFlow ? u"border-box" : u"");
     place.add(u"break-inside", !isWhole ? u"auto!important" : isInFlow ? u"avoid!important" : u"");
+    place.add(u"contain", isWhole ? u"" : u"none!important");
     finishBand(shown, place, position);
     height_ = nearby(std::int64_t{height_} + height);
 }
@@ -221,7 +222,7 @@ bool PageBands::canDivideReports(const RVBand& band, int height,
         designedEnd = std::min(designedEnd, placed.rect.top + placed.gob->height(instance_));
     }
     return end > INT_MIN && std::ranges::none_of(objects, [&](const PlacedObject& placed) {
-               return placed.rect.top >= designedEnd && !isInFlow(placed);
+               return placed.rect.top >= designedEnd && !isInFlow(placed) && !isEmptyReport(placed);
            });
 }
 

@@ -130,9 +130,10 @@ void PositionedWriter::writeObjects(ElementWriter& out, const BandOnRow& shown, 
 bool PositionedWriter::canGrow(const RVBand& band) const {
     int end = INT_MAX;
     for (const PlacedObject& placed : bandObjects_)
-        if (placed.gob->kind() == RVGobKind::Report) end = std::min(end, placed.rect.bottom);
+        if (placed.gob->kind() == RVGobKind::Report && !isEmptyReport(placed))
+            end = std::min(end, placed.rect.bottom);
     return band.heightAutosize && std::ranges::none_of(bandObjects_, [=](const PlacedObject& placed) {
-               return placed.rect.top >= end;
+               return placed.rect.top >= end && !isEmptyReport(placed);
            });
 }
 
