@@ -10,14 +10,12 @@ class PageRange {
  public:
     enum class Include : unsigned char { All, Even, Odd };
 
-    // Reads text such as "2,5,8-10,90-". Stops at the first error, and keeps the ranges before it. An empty
-    // text selects all pages.
+    // Reads text such as "2,5,8-10,90-". Stops at the first error, and keeps the ranges before it. If there
+    // are none, all pages are printed.
     PageRange(std::u16string_view text, Include include);
 
     // Returns whether the text contains no error.
     bool isComplete() const { return isComplete_; }
-    // Returns whether the text contains no range.
-    bool isEmpty() const { return spans_.empty(); }
     bool contains(int page) const;
 
  private:

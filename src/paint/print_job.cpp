@@ -268,12 +268,9 @@ Status PrintJob::run() {
 void PrintJob::printAll(int copies) {
     const PageRange range(instance_.print.pageRange,
                           static_cast<PageRange::Include>(instance_.print.pageRangeInclude));
-    if (!range.isComplete()) {
-        const std::u16string message = u"The pages \"" + instance_.print.pageRange +
-                                       u"\" can't be read. Specify them as in 2,5,8-10 or 90-.";
-        if (range.isEmpty()) return check(Error{-1, message});
-        instance_.messageText = message;
-    }
+    if (!range.isComplete())
+        instance_.messageText = u"The pages \"" + instance_.print.pageRange +
+                                u"\" can't be read. Specify them as in 2,5,8-10 or 90-.";
     const int announced = pages_.pages();
     for (int copy = 1; copy <= copies; ++copy) {
         lastPage_ = 0;
