@@ -21,9 +21,10 @@
  * To make a page read-only, set "rowvane.htmlgen.displayonly=yes". It isn't enough to omit "htmlrv=yes", because
  * rvSetHTMLAction would still store changes from a forged request.
  *
- * Some parts of a page are only updated when it is submitted: computed fields that depend on several rows, such as sums,
- * or on "lookupdisplay", and expressions in attributes such as "color", "visible" and "protect". So users can still type
- * into a field that another change protects, but the control can refuse this text, and the action then fails.
+ * Some parts of a page are only updated when it is submitted: computed fields that depend on several rows, such as
+ * sums, or on "lookupdisplay", and expressions in attributes such as "color", "visible" and "protect". So users can
+ * still type into a field that another change protects, but the control can refuse this text, and the action then
+ * fails.
  *
  * Don't place the page inside another <form>. Browsers omit the inner form, and "Save" has no effect.
  *
