@@ -20,28 +20,12 @@ namespace rowvane {
 
 namespace {
 
-// Returns true if the expression uses one of the columns after the first `rows`.
-bool usesValues(const RVExprRoot& expression, int rows) {
-    bool found = false;
-    if (expression.tree)
-        visitNodes(*expression.tree, [&](const RVExprNode& node) {
-            found |= infoOf(node.opcode).layout == NodeLayout::Column && node.column > rows;
-            return !found;
-        });
-    return found;
-}
-
-// Copies the properties that columns and totals have in common. `rows` is the number of row values.
+// Copies the properties that columns and totals have in common.
 template <typename Object>
-void takeLook(const RVColumnGob& from, Object& to, RVInstance& layout, int rows) {
+void takeLook(const RVColumnGob& from, Object& to, RVInstance& layout) {
     // Compile expressions again, because the layout may not have the columns that they use.
     const auto compiled = [&](const RVAttribute& value) {
-        if (!value || !value->tree) return value;
-        RVAttribute own = compileAgain(layout, *value, value->source);
-        // A condition for the value of a cell, such as amount < 100, doesn't apply to a total.
-        if (own && to.kind() == RVGobKind::Compute && usesValues(*own, rows))
-            own = compileAgain(layout, *value, value->source.substr(0, value->source.find(u'\t')));
-        return own;
+        return value && value->tree ? compileAgain(layout, *value, value->source) : value;
     };
     const auto compileAll = [&](RVAttribute& value, const Attribute&) { value = compiled(value); };
     to.font = from.font;
@@ -215,7 +199,7 @@ void takeLooks(const std::vector<ColumnModel>& models, RVInstance& layout) {
             if (object->kind() == RVGobKind::Column) {
                 auto& column = static_cast<RVColumnGob&>(*object);
                 if (const RVColumnGob* model = modelOf(column.column)) {
-                    takeLook(*model, column, layout, rows);
+                    takeLook(*model, column, layout);
                     takeEditStyle(*model, column);
                 }
             }
@@ -232,7 +216,7 @@ void takeLooks(const std::vector<ColumnModel>& models, RVInstance& layout) {
             const RVColumnGob* model = column > rows ? modelOf(column) : nullptr;
             if (!model) continue;
             const RVAttribute weight = total.font.weight;
-            takeLook(*model, total, layout, rows);
+            takeLook(*model, total, layout);
             total.font.weight = weight;
         }
 }

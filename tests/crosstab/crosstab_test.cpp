@@ -519,14 +519,6 @@ TEST_F(Crosstab, KeepsItsAppearanceInANewLayout) {
     EXPECT_EQ(modifyReport(*instance, u"rowvane.crosstab.rows=\"region, quarter\""), u"");
     EXPECT_EQ(describe(*instance, u"quarter.color quarter.border region.border amount.color"),
               "\"0\tif(quarter = 'Q1', 99, 0)\"\n2\n2\n255");
-
-    // Totals only have the conditional colors that don't depend on the value of a cell.
-    EXPECT_EQ(modifyReport(*instance, u"amount.color=\"7~tif(amount < 9, 99, 0)\" "
-                                      u"amount.background.color=\"8~tif(getrow() = 2, 99, 0)\""),
-              u"");
-    EXPECT_EQ(modifyReport(*instance, u"rowvane.crosstab.rows=\"region\""), u"");
-    EXPECT_EQ(describe(*instance, u"amount.color grand_sum_amount.color grand_sum_amount.background.color"),
-              "\"7\tif(amount < 9, 99, 0)\"\n7\n\"8\tif(getrow() = 2, 99, 0)\"");
 }
 
 TEST_F(Crosstab, KeepsTheAppearanceOfTheReportThatItReplaces) {
