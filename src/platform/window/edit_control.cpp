@@ -284,7 +284,8 @@ void EditControl::replaceSelection(std::u16string_view replacement, bool canUndo
     std::size_t kept = text_.size() - (end - start);
     std::size_t room = limit_ == 0 ? replacement.size() : limit_ > kept ? limit_ - kept : 0;
     std::u16string inserted = fitting(replacement, room);
-    if (replacement.size() > room) messageBeep();  // the text doesn't fit completely
+    const std::u16string_view omitted = replacement.substr(std::min(room, replacement.size()));
+    if (!omitted.empty() && (inserted.empty() || !trimSpace(omitted).empty())) messageBeep();
     if (inserted.empty() && start == end) return;
 
     std::u16string text = text_;
