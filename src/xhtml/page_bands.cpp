@@ -221,6 +221,9 @@ bool PageBands::canDivideReports(const RVBand& band, int height,
         end = placed.rect.bottom;
         designedEnd = std::min(designedEnd, placed.rect.top + placed.gob->height(instance_));
     }
+    const auto isEmptyReport = [](const PlacedObject& placed) {
+        return placed.gob->kind() == RVGobKind::Report && placed.rect.isEmpty();
+    };
     return end > INT_MIN && std::ranges::none_of(objects, [&](const PlacedObject& placed) {
                return placed.rect.top >= designedEnd && !isInFlow(placed) && !isEmptyReport(placed);
            });

@@ -176,10 +176,6 @@ bool isEndCovered(const PageWork& work, RVPaintContext& context, const CellConte
     });
 }
 
-bool isEmptyReport(const PlacedObject& placed) {
-    return placed.gob->kind() == RVGobKind::Report && placed.rect.isEmpty();
-}
-
 bool hidesRows(int height, int rowCount, const Rect& place, int pixel) {
     // The height of each row is rounded, and borders need some pixels.
     return height > place.height() + (4 + rowCount / 2) * pixel;

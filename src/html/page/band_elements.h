@@ -56,8 +56,6 @@ bool omitsBackground(const PageWork&, Color background, std::span<const PlacedOb
 // object.
 bool isEndCovered(const PageWork&, RVPaintContext&, const CellContent&, std::span<const PlacedObject> objects,
                   const PlacedObject&);
-// Returns whether an object is a nested report without any height, because it has no rows.
-bool isEmptyReport(const PlacedObject&);
 // Returns whether the rows of a nested report, which have this height, continue below its object. `pixel` is
 // the size of a pixel in the units of the page.
 bool hidesRows(int height, int rowCount, const Rect& place, int pixel = 1);

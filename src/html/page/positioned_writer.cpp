@@ -125,16 +125,16 @@ void PositionedWriter::writeObjects(ElementWriter& out, const BandOnRow& shown, 
     }
 }
 
-// Returns whether the band can grow with its nested reports. Objects below a report wouldn't move down with
-// its end, so there must be none.
+// Returns whether the band can grow with its nested reports. A report below another one wouldn't move down,
+// and would cover its rows.
 bool PositionedWriter::canGrow(const RVBand& band) const {
-    int end = INT_MAX;
-    for (const PlacedObject& placed : bandObjects_)
-        if (placed.gob->kind() == RVGobKind::Report && !isEmptyReport(placed))
-            end = std::min(end, placed.rect.bottom);
-    return band.heightAutosize && std::ranges::none_of(bandObjects_, [=](const PlacedObject& placed) {
-               return placed.rect.top >= end && !isEmptyReport(placed);
-           });
+    int end = INT_MAX, lastTop = INT_MIN;
+    for (const PlacedObject& placed : bandObjects_) {
+        if (placed.gob->kind() != RVGobKind::Report || placed.rect.isEmpty()) continue;
+        end = std::min(end, placed.rect.bottom);
+        lastTop = std::max(lastTop, placed.rect.top);
+    }
+    return band.heightAutosize && lastTop < end;
 }
 
 void PositionedWriter::writeObject(ElementWriter& out, const PlacedObject& placed, const BandOnRow& shown) {
