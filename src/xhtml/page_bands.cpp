@@ -216,7 +216,7 @@ bool PageBands::canDivideReports(const RVBand& band, int height,
         return false;
     int end = INT_MIN, designedEnd = INT_MAX;  // of the last and the first report
     for (const PlacedObject& placed : objects) {
-        if (!isInFlow(placed)) continue;
+        if (!isDivisible(placed)) continue;
         if (placed.rect.top < end) return false;
         end = placed.rect.bottom;
         designedEnd = std::min(designedEnd, placed.rect.top + placed.gob->height(instance_));
@@ -225,12 +225,12 @@ bool PageBands::canDivideReports(const RVBand& band, int height,
         return placed.gob->kind() == RVGobKind::Report && placed.rect.isEmpty();
     };
     return end > INT_MIN && std::ranges::none_of(objects, [&](const PlacedObject& placed) {
-               return placed.rect.top >= designedEnd && !isInFlow(placed) && !isEmptyReport(placed);
+               return placed.rect.top >= designedEnd && !isDivisible(placed) && !isEmptyReport(placed);
            });
 }
 
 // Returns whether an object is a nested report whose rows can continue on the next sheet.
-bool PageBands::isInFlow(const PlacedObject& placed) const {
+bool PageBands::isDivisible(const PlacedObject& placed) const {
     if (placed.gob->kind() != RVGobKind::Report || !placed.gob->heightAutosize) return false;
     const AtRow at(instance_, placed.row);
     const RVInstance* report = reportShown(instance_, *placed.gob);

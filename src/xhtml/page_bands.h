@@ -107,7 +107,7 @@ class PageBands {
     void writeLayer(const RVBand*);
     void finishBand(const BandOnRow&, const Declarations& place, CssRules::Position);
     bool canDivideReports(const RVBand&, int height, std::span<const PlacedObject>) const;
-    bool isInFlow(const PlacedObject&) const;
+    bool isDivisible(const PlacedObject&) const;
     void writeObjects(const BandOnRow&, int& bottom);
     Inner innerReport(const PlacedObject&);
     void writeInner(Inner&, const PlacedObject&);

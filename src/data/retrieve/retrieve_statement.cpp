@@ -127,8 +127,9 @@ class Builder {
         auto literal = database_.literal(value, LargeNumbers::Plain);
         if (!literal) return false;
         // "X:code" is a binary literal.
-        const bool hasPrefix = !text.empty() && isLetter(text.back()) && literal->front() == u'\'';
-        if (!text.empty() && !hasPrefix && shrSqlNeedsSpace(text.back(), literal->front())) text += u' ';
+        const char16_t before = text.empty() ? u' ' : text.back(), first = literal->front();
+        const bool hasPrefix = isLetter(before) && first == u'\'';
+        if (!hasPrefix && shrSqlNeedsSpace(before, first)) text += u' ';
         text += *literal;
         return true;
     }

@@ -79,7 +79,7 @@ PageSettings::PageSettings(RVInstance& instance, PageUse use) : gen(rvHtmlGen(in
     name = scriptName(rvExprEvalStringAttr(instance, gen.objectName));
     if (name.empty()) name = u"htmlrv";
 
-    isWebReport = isXhtml || (use == PageUse::Page && instance.htmlRowvane);
+    isWebReport = isXhtml || ((use == PageUse::Page || use == PageUse::File) && instance.htmlRowvane);
     namesBands = isWebReport;
     hasScript = isWebReport && wantsScript;
     isPositioned = isXhtml || (use != PageUse::Inside && isCurrent && !instance.isGridLike() &&
@@ -101,7 +101,10 @@ PageSettings::PageSettings(RVInstance& instance, PageUse use) : gen(rvHtmlGen(in
                 (use != PageUse::Inside && canType && !gen.displayOnly && (hasScript || !isWebReport));
 
     endRow = rowCount = instance.table ? instance.table->rowCount() : 0;
-    if (!isWebReport) return;
+    // Without a link to a server, nothing could show the other pages of a file.
+    const bool hasPages =
+        use != PageUse::File || gen.selfLink.link || gen.pagingMethod == RVHTMLGen::inBrowser;
+    if (!isWebReport || !hasPages) return;
     rowsOnPage = rowvane::rowsOnPage(instance, gen);
     if (rowsOnPage == 0) return;
     firstRow = std::clamp(firstRowShown(instance), 0, std::max(rowCount - 1, 0));

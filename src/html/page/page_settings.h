@@ -14,6 +14,7 @@ class RVInstance;
 // The purpose of a page.
 enum class PageUse : std::uint8_t {
     Page,    // a web page, or the content of one
+    File,    // a web page that is saved in a file
     Fields,  // inputs for a form of the host program
     Inside,  // a nested report, or a read-only table
     Xhtml,   // an XHTML page, which has its own style sheet and names

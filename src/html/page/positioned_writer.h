@@ -49,7 +49,6 @@ class PositionedWriter {
     RepeatedValues repeated_;
     ObjectWriter objects_;
     std::span<const PlacedObject> bandObjects_;
-    bool canGrow_ = false;  // see canGrow()
     std::u16string look_;
     int width_ = 0;
 };

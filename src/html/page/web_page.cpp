@@ -195,7 +195,7 @@ std::u16string writePage(RVInstance& instance, PageUse use, const HtmlFormReques
             settings.firstColumn = std::max(form->firstColumn, 0);
             if (form->lastColumn > 0) settings.lastColumn = form->lastColumn;
         }
-        if (settings.isWebReport) firstRowShown(instance) = settings.firstRow;
+        if (settings.isWebReport && use != PageUse::File) firstRowShown(instance) = settings.firstRow;
         const PageScope scope(instance, {settings.firstRow, settings.endRow},
                               settings.rowsOnPage / rowsPerDetail(instance));
         return WebPage(instance, settings).write();
@@ -256,16 +256,8 @@ Status saveHtmlTable(RVInstance& instance, const std::string& path, TextEncoding
     return savePage(path, encoding, instance.print.documentName, writePage(instance, PageUse::Inside));
 }
 
-// Without a link to a server, the file contains all rows, because nothing could show other pages.
 Status saveHtmlPage(RVInstance& instance, const std::string& path, TextEncoding encoding) {
-    RVHTMLGen& gen = rvHtmlGen(instance);
-    const std::int32_t pageSize = gen.currentPageSize, first = firstRowShown(instance);
-    const bool hasPages = gen.selfLink.link || gen.pagingMethod == RVHTMLGen::inBrowser;
-    if (!hasPages) gen.currentPageSize = 0;
-    const std::u16string page = writePage(instance, PageUse::Page);
-    if (!hasPages) firstRowShown(instance) = first;
-    gen.currentPageSize = pageSize;
-    return savePage(path, encoding, instance.print.documentName, page);
+    return savePage(path, encoding, instance.print.documentName, writePage(instance, PageUse::File));
 }
 
 }  // namespace rowvane
